@@ -1,0 +1,116 @@
+#include "base/files.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <filesystem>
+
+#include "platform/code_page.h"
+#include "platform/file.h"
+
+namespace QV {
+namespace {
+
+namespace fs = std::filesystem;
+
+// The entry of the directory whose name is `name` in any letter case; the name itself when there is none.
+fs::path FindEntry(const fs::path& directory, const fs::path& name) {
+  if (std::error_code error; fs::exists(directory / name, error)) return directory / name;
+  const std::u16string wanted = Utf8ToWide(name.native());
+  std::error_code error;
+  fs::directory_iterator entry(directory.empty() ? "." : directory, error);
+  for (; !error && entry != fs::directory_iterator(); entry.increment(error)) {
+    const fs::path found = entry->path().filename();
+    if (EqualIgnoringCase(Utf8ToWide(found.native()), wanted)) return directory / found;
+  }
+  return directory / name;
+}
+
+}  // namespace
+
+std::string NativePath(std::u16string_view path) {
+  std::string result = WideToUtf8(path.substr(0, path.find(u'\0')));
+  std::ranges::replace(result, '\\', '/');
+  return result;
+}
+
+std::string FindNativePath(std::u16string_view path) {
+  std::string exact = NativePath(path);
+  std::error_code error;
+  if (exact.empty() || fs::exists(exact, error)) return exact;
+  fs::path found;
+  for (const fs::path& name : fs::path(exact)) found = name == "/" ? name : FindEntry(found, name);
+  return fs::exists(found, error) ? found.native() : exact;
+}
+
+bool FileExists(std::u16string_view path) {
+  std::error_code error;
+  return fs::exists(FindNativePath(path), error);
+}
+
+int64_t GetFileSizeByPath(std::u16string_view path) {
+  const File file = File::OpenForReading(FindNativePath(path));
+  return file ? static_cast<int64_t>(file.Size()) : -1;
+}
+
+Result ReadWholeFile(std::u16string_view path, std::vector<std::byte>& bytes) {
+  const std::string name = FindNativePath(path);
+  std::error_code error;
+  if (!fs::exists(name, error)) return QV_E_FILENOTFOUND;
+  File file = File::OpenForReading(name);
+  if (!file) return QV_E_FILEIO;
+  try {
+    bytes.resize(file.Size());
+  } catch (const std::exception&) {
+    return QV_E_OUTOFMEMORY;
+  }
+  if (file.Read(bytes.data(), bytes.size()) == bytes.size()) return QV_S_OK;
+  bytes.clear();
+  return QV_E_FILEIO;
+}
+
+Result WriteWholeFile(std::u16string_view path, std::span<const std::byte> bytes) {
+  File file = File::OpenForWriting(NativePath(path));
+  const bool written = file && file.Write(bytes.data(), bytes.size());
+  return file.Close() && written ? QV_S_OK : QV_E_FILEIO;
+}
+
+void DeleteFileByPath(std::u16string_view path) {
+  unlink(NativePath(path).c_str());
+}
+
+std::u16string GetTemporaryPath() {
+  std::error_code error;
+  const fs::path path = fs::temp_directory_path(error);
+  return Utf8ToWide(error ? "/tmp/" : (path / "").native());
+}
+
+FileReplacement::FileReplacement(std::u16string_view path) : target(NativePath(path)) {
+  std::error_code error;
+  if (fs::is_symlink(target, error)) target = fs::weakly_canonical(target, error).native();
+  struct stat old;
+  const bool exists = stat(target.c_str(), &old) == 0;
+  if (exists && (!S_ISREG(old.st_mode) || access(target.c_str(), W_OK) != 0)) return;
+  if (NativePath(Utf8ToWide(target)) != target) return;  // a link led to a name that wide text can't hold
+  const std::string folder = target.substr(0, target.rfind('/') + 1);
+  if (!File::CreateUnique(folder + ".qv", ".tmp", exists ? old.st_mode & 0777 : 0666, temporary)) {
+    temporary.clear();
+  }
+}
+
+FileReplacement::~FileReplacement() {
+  if (!temporary.empty()) unlink(temporary.c_str());
+}
+
+std::u16string FileReplacement::Path() const {
+  return Utf8ToWide(temporary);
+}
+
+Result FileReplacement::Commit() {
+  if (temporary.empty() || rename(temporary.c_str(), target.c_str()) != 0) return QV_E_FILEIO;
+  temporary.clear();
+  return QV_S_OK;
+}
+
+}  // namespace QV

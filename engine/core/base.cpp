@@ -1,0 +1,169 @@
+#include "engine/core/base.h"
+
+#include <algorithm>
+#include <new>
+#include <utility>
+
+#include "base/text.h"
+#include "engine/core/member_visitor.h"
+#include "engine/core/parts.h"
+#include "engine/core/record.h"
+#include "platform/identifier.h"
+
+namespace QV {
+
+bool Search::Matches(const CBase& object) const {
+  if (OnlyMarked && !object.Marked) return false;
+  const ClassInfo& info = object.GetClassInfo();
+  if (Class && !(KindOf ? info.IsKindOf(*Class) : info.id == Class->id)) return false;
+  return !Name || Compare(object.Name, *Name);
+}
+
+CBase::CBase() : KestID(QueryUniqueID()) {}
+
+CBase::CBase(const CBase& other) : Name(other.Name), KestID(QueryUniqueID()) {}
+
+CBase& CBase::operator=(const CBase& other) {
+  Name = other.Name;
+  return *this;
+}
+
+CBase::~CBase() {
+  if (listeners) {
+    for (CBaseListener* listener : *listeners) listener->OnDestroyed(this);
+  }
+  ReleaseUniqueID(KestID);
+}
+
+// Deleting an object lets go of what hangs below it, which may go too, and so on. They queue up here, so that
+// a chain of any length needs no deeper stack.
+void CBase::Destroy(CBase* object) {
+  static thread_local constinit std::vector<CBase*>* queue = nullptr;
+  if (queue) return queue->push_back(object);
+  std::vector<CBase*> waiting{object};
+  queue = &waiting;
+  while (!waiting.empty()) {
+    CBase* next = waiting.back();
+    waiting.pop_back();
+    delete next;
+  }
+  queue = nullptr;
+}
+
+void CBase::AddListener(CBaseListener* listener) {
+  if (!listeners) listeners = std::make_unique<std::vector<CBaseListener*>>();
+  listeners->push_back(listener);
+}
+
+void CBase::RemoveListener(CBaseListener* listener) {
+  if (listeners) std::erase(*listeners, listener);
+}
+
+void CBase::Transfer(Record& record) {
+  record.Level(Info);
+  record.Identity(*this);
+  record.Text(Name);
+}
+
+void CBase::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"CBase Member");
+  visitor.Member(u"Modified", &Modified);
+  visitor.Member(u"Marked", &Marked);
+  visitor.Member(u"Name", &Name);
+  visitor.TextMember(u"References", ToWideString(std::to_string(references)));
+  visitor.TextMember(u"KestID", ToWideString(std::to_string(KestID)));
+  visitor.Close();
+}
+
+CBase* CBase::FindByName(const Search& search) {
+  Walk walk(this);
+  while (CBase* object = walk.Next()) {
+    if (search.Matches(*object)) return object;
+  }
+  return nullptr;
+}
+
+void CBase::FindAllByName(std::vector<CBase*>& found, const Search& search) {
+  Walk walk(this);
+  while (CBase* object = walk.Next()) {
+    if (search.Matches(*object)) found.push_back(object);
+  }
+}
+
+bool CBase::MarkIfInIdSet(const std::set<ObjectID>& identifiers) {
+  class Merger final : public Parts {
+   public:
+    bool anyMarked = false;
+
+   protected:
+    void Strong(CStrongLink& part, unsigned rules) override {
+      if (part && !(rules & Unmerged)) anyMarked |= part.Object()->Marked;
+    }
+  };
+
+  Walk walk(this);
+  for (Walk::Event event = walk.NextEvent(); event.object; event = walk.NextEvent()) {
+    if (!event.done) {
+      event.object->Marked = identifiers.contains(event.object->KestID);
+      continue;
+    }
+    Merger parts;
+    event.object->ForEachPart(parts);
+    event.object->Marked |= parts.anyMarked;
+  }
+  return Marked;
+}
+
+void CBase::ClearMarked() {
+  Walk walk(this);
+  while (CBase* object = walk.Next()) object->Marked = false;
+}
+
+void CBase::EnumerateSubObjects(CSubObjectVisitor& visitor) {
+  class Enumerator final : public Parts {
+   public:
+    explicit Enumerator(CSubObjectVisitor& visitor) : visitor(visitor) {}
+
+   protected:
+    void Strong(CStrongLink& part, unsigned rules) override {
+      visitor.Visit(part.Object(), !(rules & Unowned));
+    }
+
+   private:
+    CSubObjectVisitor& visitor;
+  } enumerator(visitor);
+  ForEachPart(enumerator);
+}
+
+bool CBase::HasContent() {
+  class Finder final : public Parts {
+   public:
+    bool found = false;
+
+   protected:
+    void Strong(CStrongLink& part, unsigned) override { found |= static_cast<bool>(part); }
+  } finder;
+  ForEachPart(finder);
+  return finder.found;
+}
+
+Result CBase::ResolveNames(CBase* root) {
+  if (!root) return QV_E_INVALIDARG;
+  // The names are looked up below the root, which may be part of the same walk: that one has to end first.
+  std::vector<CBase*> objects;
+  FindAllByName(objects, {});
+  for (CBase* object : objects) {
+    if (const Result result = object->ResolveOwnNames(*root); result.Failed()) return result;
+  }
+  return QV_S_OK;
+}
+
+uint32_t CBase::GetSaveSize() {
+  return static_cast<uint32_t>(std::min<uint64_t>(Record::Measure(*this).stored, UINT32_MAX));
+}
+
+uint64_t CBase::GetObjectSize() {
+  return OwnSize() + Record::Measure(*this).arrays;
+}
+
+}  // namespace QV

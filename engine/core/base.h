@@ -1,0 +1,168 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <set>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "base/progress.h"
+#include "base/result.h"
+#include "engine/core/class_info.h"
+#include "engine/core/pointer.h"
+
+namespace QV {
+
+class CLoadContext;
+class CMemberVisitor;
+class Parts;
+class Record;
+
+// Told when an object that it watches is destroyed; the object's name and identifier still stand then.
+class CBaseListener {
+ public:
+  virtual void OnDestroyed(CBase* object) = 0;
+
+ protected:
+  ~CBaseListener() = default;
+};
+
+// Shown the objects that hang directly below an object.
+class CSubObjectVisitor {
+ public:
+  virtual void Visit(CBase* object, bool owned) = 0;
+
+ protected:
+  ~CSubObjectVisitor() = default;
+};
+
+// Which objects a search is for.
+struct Search {
+  using Comparison = bool (*)(std::u16string_view objectName, std::u16string_view searched);
+
+  std::optional<std::u16string_view> Name = {};  // any name when there is none
+  const ClassInfo* Class = nullptr;              // any class when null
+  bool KindOf = true;                            // classes derived from Class too
+  bool OnlyMarked = false;
+  Comparison Compare = [](std::u16string_view a, std::u16string_view b) { return a == b; };
+
+  bool Matches(const CBase& object) const;
+};
+
+// From each object that was cloned to its copy.
+using PointerMap = std::unordered_map<const CBase*, CBase*>;
+
+// The root of everything that a content file stores. An object is shared through links that count, and goes
+// with the last of them. Derived classes say in Transfer what they store and in ForEachPart what hangs below
+// them; searching, marking, cloning, saving and the rest follow from these two.
+class CBase {
+ public:
+  static constexpr ClassInfo Info{"CBase", nullptr, 2, 1, ClassIdFromName("CBase")};
+
+  bool Modified = false;  // set by whoever changes what is stored
+  bool Marked = false;
+  std::u16string Name;
+  const ObjectID KestID;  // stands for the object in a file
+
+  virtual ~CBase();
+
+  virtual const ClassInfo& GetClassInfo() const { return Info; }
+  int32_t GetVersion() const { return GetClassInfo().Version(); }
+  virtual std::string_view StoredName() const { return GetClassInfo().name; }
+
+  // The class's stored fields, in stored order: measured, written, read or linked by the record.
+  virtual void Transfer(Record& record);
+
+  // The links of the class, in the order in which they are walked.
+  virtual void ForEachPart(Parts&) {}
+
+  virtual void DescribeMembers(CMemberVisitor& visitor);
+
+  // The first object that matches, here or below, and all of them.
+  CBase* FindByName(const Search& search);
+  void FindAllByName(std::vector<CBase*>& found, const Search& search);
+
+  // Marks the objects in the set and all that have one of them below, here and below. Answers whether this
+  // object is marked now.
+  bool MarkIfInIdSet(const std::set<ObjectID>& identifiers);
+  void ClearMarked();
+
+  void EnumerateSubObjects(CSubObjectVisitor& visitor);
+  virtual bool HasContent();  // whether anything hangs below
+
+  // A new object of the same class with the same values, without what hangs below this one.
+  Result CreateCopy(CPointer<CBase>& copy) const;
+
+  // A copy with copies of all that hangs below. What the map knows already is shared, not copied again.
+  Result CloneWithMap(CPointer<CBase>& copy, PointerMap& map) const;
+
+  // After cloning: links to objects that were cloned lead to their copies, here and below.
+  static Result RemapReferencesInTree(CBase* root, const PointerMap& map);
+
+  // Gives the values to an object of the same class, which then shares what hangs below this one. What the
+  // target had there goes to the release list.
+  virtual Result AssignTo(CBase* target, ReleaseList& released) = 0;
+
+  // Looks up again, below another root, what this object and those below it link to by name.
+  Result ResolveNames(CBase* root);
+
+  // After a load, when every link stands: repairs on links first, for all objects, then what needs them.
+  virtual Result ResolveReferences(const CLoadContext&) { return QV_S_FALSE; }
+  virtual Result PostLoad(const CLoadContext&) { return QV_S_FALSE; }
+
+  // Before the object is measured and written: encodes what is stored encoded.
+  virtual Result PrepareSave(CProgress*) { return QV_S_OK; }
+
+  uint32_t GetSaveSize();    // the whole record, header included
+  uint64_t GetObjectSize();  // roughly, in memory
+
+  void AddListener(CBaseListener* listener);
+  void RemoveListener(CBaseListener* listener);
+
+  uint32_t References() const { return references; }
+
+ protected:
+  CBase();
+  CBase(const CBase& other);
+  CBase& operator=(const CBase& other);
+
+  // A full copy that shares all that hangs below; null when the class is abstract.
+  virtual CBase* Duplicate() const = 0;
+  virtual size_t OwnSize() const = 0;
+
+  // What the class links to by name; those below are asked in their turn.
+  virtual Result ResolveOwnNames(CBase&) { return QV_S_OK; }
+
+  virtual Result RemapReferences(const PointerMap& map);
+
+  // Lets go of the target's parts before the assignment takes their places.
+  static Result Assign(CBase& target, ReleaseList& released, const std::function<void()>& assignment);
+
+ private:
+  friend class CStrongLink;
+  friend class Walk;
+
+  enum class WalkState : uint8_t { None, Open, Done };
+
+  static void Destroy(CBase* object);
+  Result CloneTree(PointerMap& map, std::vector<std::pair<const CBase*, CPointer<CBase>>>& made) const;
+
+  WalkState walk = WalkState::None;  // only while a walk is under way
+  uint32_t references = 0;
+  std::unique_ptr<std::vector<CBaseListener*>> listeners;
+};
+
+inline void CStrongLink::AddReference(CBase* target) {
+  if (target && !(reinterpret_cast<uintptr_t>(target) & 1)) ++target->references;
+}
+
+inline void CStrongLink::ReleaseReference(CBase* target) {
+  if (target && !(reinterpret_cast<uintptr_t>(target) & 1) && --target->references == 0)
+    CBase::Destroy(target);
+}
+
+}  // namespace QV

@@ -1,0 +1,10 @@
+#include "engine/core/class_factory.h"
+
+namespace QV {
+
+ClassFactoryMap& GetClassFactoryMap() {
+  static ClassFactoryMap map;
+  return map;
+}
+
+}  // namespace QV

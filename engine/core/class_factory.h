@@ -1,0 +1,49 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <unordered_map>
+
+#include "engine/core/base.h"
+
+namespace QV {
+
+// Makes a new object of some class; it has no owner yet.
+using ClassCreator = CBase* (*)();
+
+// From the name under which a class is stored to what makes its objects. Names are compared byte for byte.
+class ClassFactoryMap {
+ public:
+  void Register(std::string_view name, ClassCreator creator) {
+    creators.insert_or_assign(std::string(name), creator);
+  }
+
+  // Null for a class that nobody registered.
+  ClassCreator Find(std::string_view name) const {
+    const auto entry = creators.find(name);
+    return entry == creators.end() ? nullptr : entry->second;
+  }
+
+  const auto& Creators() const { return creators; }
+
+ private:
+  struct Hash : std::hash<std::string_view> {
+    using is_transparent = void;
+  };
+  std::unordered_map<std::string, ClassCreator, Hash, std::equal_to<>> creators;
+};
+
+// The classes that this plug-in can load. Each plug-in has a map of its own.
+ClassFactoryMap& GetClassFactoryMap();
+
+template <typename Class>
+CBase* CreateObject() {
+  return new Class;
+}
+
+template <typename... Classes>
+void RegisterClasses() {
+  (GetClassFactoryMap().Register(Classes::Info.name, &CreateObject<Classes>), ...);
+}
+
+}  // namespace QV

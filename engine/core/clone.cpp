@@ -1,0 +1,156 @@
+#include <new>
+#include <utility>
+
+#include "engine/core/parts.h"
+
+namespace QV {
+namespace {
+
+CBase* FindCopy(const PointerMap& map, const CBase* object) {
+  const auto entry = map.find(object);
+  return entry == map.end() ? nullptr : entry->second;
+}
+
+// A copy still shares everything with its source: this takes away what it must not have.
+class Separator final : public Parts {
+ protected:
+  void Strong(CStrongLink& part, unsigned rules) override {
+    if (!(rules & SharedByCopy)) part.Set(nullptr);
+  }
+  void Back(CWeakLink& owner) override { owner.Set(nullptr); }
+  bool Empties(unsigned rules) const override { return !(rules & SharedByCopy); }
+};
+
+// Gives a copy the copies of its parts. Those that are still to be made are left to the caller.
+class PartCloner final : public Parts {
+ public:
+  PartCloner(const PointerMap& map, std::vector<const CBase*>& missing) : map(map), missing(missing) {}
+
+ protected:
+  void Strong(CStrongLink& part, unsigned rules) override {
+    if (!part || (rules & SharedByClone)) return;
+    if (CBase* copy = FindCopy(map, part.Object())) part.Set(copy);
+    else missing.push_back(part.Object());
+  }
+
+ private:
+  const PointerMap& map;
+  std::vector<const CBase*>& missing;
+};
+
+class OwnerRemapper final : public Parts {
+ public:
+  explicit OwnerRemapper(const PointerMap& map) : map(map) {}
+
+ protected:
+  void Strong(CStrongLink&, unsigned) override {}
+  void Back(CWeakLink& owner) override { owner.Set(FindCopy(map, owner.Object())); }
+
+ private:
+  const PointerMap& map;
+};
+
+}  // namespace
+
+Result CBase::CreateCopy(CPointer<CBase>& copy) const try {
+  CPointer<CBase> made(Duplicate());
+  if (!made) return QV_E_INVALIDARG;
+  Separator separator;
+  made->ForEachPart(separator);
+  copy = std::move(made);
+  return QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
+}
+
+Result CBase::CloneWithMap(CPointer<CBase>& copy, PointerMap& map) const {
+  if (CBase* known = FindCopy(map, this)) {
+    copy = known;
+    return QV_S_FALSE;
+  }
+  std::vector<std::pair<const CBase*, CPointer<CBase>>> made;
+  Result result = QV_S_OK;
+  try {
+    result = CloneTree(map, made);
+  } catch (const std::bad_alloc&) {
+    result = QV_E_OUTOFMEMORY;
+  }
+  if (result.Ok()) copy = made.front().second;
+  else
+    for (const auto& [source, unused] : made) map.erase(source);
+  return result;
+}
+
+// First a copy of everything below, then the links between them: no recursion, however deep it goes.
+Result CBase::CloneTree(PointerMap& map, std::vector<std::pair<const CBase*, CPointer<CBase>>>& made) const {
+  std::vector<const CBase*> missing{this};
+  while (!missing.empty()) {
+    const CBase* source = missing.back();
+    missing.pop_back();
+    if (map.contains(source)) continue;
+    CPointer<CBase> copy(source->Duplicate());
+    if (!copy) return QV_E_INVALIDARG;
+    made.emplace_back(source, copy);
+    map.emplace(source, copy);
+    PartCloner finder(map, missing);
+    copy->ForEachPart(finder);
+  }
+  PartCloner linker(map, missing);
+  OwnerRemapper owners(map);
+  for (auto& [source, copy] : made) {
+    copy->ForEachPart(linker);
+    copy->ForEachPart(owners);
+  }
+  return QV_S_OK;
+}
+
+Result CBase::Assign(CBase& target, ReleaseList& released, const std::function<void()>& assignment) try {
+  class Releaser final : public Parts {
+   public:
+    explicit Releaser(ReleaseList& released) : released(released) {}
+
+   protected:
+    void Strong(CStrongLink& part, unsigned) override {
+      if (part) released.push_back(part);
+    }
+
+   private:
+    ReleaseList& released;
+  } releaser(released);
+  target.ForEachPart(releaser);
+  assignment();
+  return QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
+}
+
+Result CBase::RemapReferences(const PointerMap& map) {
+  class Remapper final : public Parts {
+   public:
+    explicit Remapper(const PointerMap& map) : map(map) {}
+
+   protected:
+    void Strong(CStrongLink&, unsigned) override {}
+    void Weak(CWeakLink& target, unsigned rules) override {
+      if (CBase* copy = FindCopy(map, target.Object())) target.Set(copy);
+      else if (rules & NullIfOutside) target.Set(nullptr);
+    }
+
+   private:
+    const PointerMap& map;
+  } remapper(map);
+  ForEachPart(remapper);
+  return QV_S_OK;
+}
+
+Result CBase::RemapReferencesInTree(CBase* root, const PointerMap& map) {
+  if (!root) return QV_S_OK;
+  std::vector<CBase*> objects;
+  root->FindAllByName(objects, {});
+  for (CBase* object : objects) {
+    if (const Result result = object->RemapReferences(map); result.Failed()) return result;
+  }
+  return QV_S_OK;
+}
+
+}  // namespace QV

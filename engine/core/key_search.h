@@ -1,0 +1,89 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <span>
+
+#include "engine/core/time.h"
+
+namespace QV {
+
+// Where a search among sorted times ended.
+enum class KeyMatch {
+  NoKeys = 0,
+  BeforeFirst = 1,
+  Backward = 2,  // found by going back from the start
+  OnKey = 3,
+  Forward = 4,
+  AfterLast = 5
+};
+
+// Times as they are, and keys by their Time.
+inline Time TimeOf(Time time) {
+  return time;
+}
+template <typename Key>
+Time TimeOf(const Key& key) {
+  return key.Time;
+}
+
+// The last key at or before a time. The search goes from the start index, where it ended for the time before:
+// neighbouring times take a step or two.
+template <typename Key>
+KeyMatch FindTimeIndex(Time time, std::span<const Key> keys, size_t start, size_t& index) {
+  index = start;
+  if (keys.empty()) return KeyMatch::NoKeys;
+  if (time < TimeOf(keys.front())) {
+    index = 0;
+    return KeyMatch::BeforeFirst;
+  }
+  if (time > TimeOf(keys.back())) {
+    index = keys.size() - 1;
+    return KeyMatch::AfterLast;
+  }
+  if (index >= keys.size()) index = 0;
+  if (time == TimeOf(keys[index])) return KeyMatch::OnKey;
+  if (time < TimeOf(keys[index])) {
+    while (TimeOf(keys[index]) > time) --index;
+    return KeyMatch::Backward;
+  }
+  while (index + 1 < keys.size() && TimeOf(keys[index + 1]) <= time) ++index;
+  return TimeOf(keys[index]) == time ? KeyMatch::OnKey : KeyMatch::Forward;
+}
+
+// The two keys around a time, and how far the time is from one to the other. They are the same at a key, and
+// where the time lies outside of all.
+struct KeyInterval {
+  size_t Previous = 0;
+  size_t Next = 0;
+  float Fraction = 0;
+};
+
+// As FindTimeIndex, for values between two times. The cursor keeps where the search ended.
+template <typename Key>
+KeyMatch FindTimeInterval(Time time, std::span<const Key> keys, size_t& cursor, KeyInterval& interval) {
+  if (keys.empty()) return KeyMatch::NoKeys;
+  const size_t start = cursor < keys.size() ? cursor : 0;
+  KeyMatch match = FindTimeIndex(time, keys, start, cursor);
+  interval = {cursor, cursor, 0};
+  const bool walked = cursor != start || match == KeyMatch::Forward;
+  if (match == KeyMatch::BeforeFirst || match == KeyMatch::AfterLast || !walked) return match;
+
+  if (match == KeyMatch::OnKey) match = KeyMatch::Forward;  // it was reached, not met at the start
+  if (cursor + 1 == keys.size()) return match;
+  interval.Next = cursor + 1;
+  interval.Fraction = static_cast<float>(time - TimeOf(keys[cursor])) /
+                      static_cast<float>(TimeOf(keys[cursor + 1]) - TimeOf(keys[cursor]));
+  return match;
+}
+
+// The same for keys. Going forward, it leaves the cursor on the next key, and ending on one is OnKey.
+template <typename Key>
+KeyMatch FindKeyInterval(Time time, std::span<const Key> keys, size_t& cursor, KeyInterval& interval) {
+  const KeyMatch match = FindTimeInterval(time, keys, cursor, interval);
+  if (match != KeyMatch::Forward) return match;
+  cursor = interval.Next;
+  return interval.Previous == interval.Next ? KeyMatch::OnKey : match;
+}
+
+}  // namespace QV

@@ -1,0 +1,170 @@
+#include "engine/core/loader.h"
+
+#include <algorithm>
+
+#include "engine/core/class_factory.h"
+#include "engine/core/parts.h"
+#include "engine/core/unknown_record.h"
+
+namespace QV {
+
+int32_t CLoadContext::StoredVersion(const ClassInfo& info) const {
+  for (const Record::LevelVersion& level : loader.versionSets[loader.objects[index].versions]) {
+    if (level.info == &info) return level.version;
+  }
+  return info.Version();
+}
+
+int32_t CLoadContext::FileVersion() const {
+  return loader.record.FileVersion();
+}
+
+std::u16string CLoadContext::SearchDirectory() const {
+  return loader.record.SearchDirectory();
+}
+
+CBase* CLoadContext::FindObject(const CAnyLink& link) const {
+  if (!link.IsPending()) return link.Object();
+  const uint32_t index = loader.targets[link.PendingNumber()];
+  return index == Loader::NoObject ? nullptr : loader.objects[index].object.Get();
+}
+
+Loader::Loader(std::span<const std::byte> section, int32_t fileVersion, const CIoBuffer& io)
+    : section(section),
+      io(io),
+      record(Record::Mode::Reading, fileVersion),
+      memoryLeft((uint64_t{16} << 20) + 16 * section.size()) {
+  record.cursor = section.data();
+  record.end = section.data() + section.size();
+  record.loader = this;
+}
+
+Result Loader::ReadCount(uint32_t& count) {
+  record.Value(count);
+  return record.GetResult();
+}
+
+Result Loader::ReadName(std::string_view& name) {
+  uint32_t length = 0;
+  record.Value(length);
+  if (record.Failed()) return record.GetResult();
+  if (length > record.Left()) return QV_E_OUTOFRANGE;
+  name = {reinterpret_cast<const char*>(record.cursor), length};
+  record.cursor += length;
+  return QV_S_OK;
+}
+
+Result Loader::ReadObject(std::string_view className, UnknownClass unknown, CPointer<CBase>& object) {
+  uint32_t size = 0;
+  if (record.fileVersion >= 200) record.Value(size);
+  if (record.Failed()) return record.GetResult();
+  lastShare = static_cast<float>(size) / static_cast<float>(section.size());
+
+  if (const ClassCreator create = GetClassFactoryMap().Find(className)) {
+    object = CPointer<CBase>(create());
+    return ReadFields(object, size);
+  }
+  if (unknown == UnknownClass::Refused || size == 0) return QV_E_UNKNOWNCLASS;
+  if (size > record.Left()) return QV_E_OUTOFRANGE;
+  if (unknown == UnknownClass::Kept)
+    object = MakeObject<CUnknownRecord>(className, std::span(record.cursor, size));
+  record.cursor += size;
+  return QV_S_OK;
+}
+
+Result Loader::ReadFields(CPointer<CBase>& object, uint64_t dataSize) {
+  objects.push_back({object, 0, false});
+  record.levels.clear();
+  record.recordEnd = dataSize && dataSize <= record.Left() ? record.cursor + dataSize : nullptr;
+  object->Transfer(record);
+  if (record.Failed()) return record.GetResult();
+  objects.back().versions = KeepVersions();
+  object = objects.back().object;  // an object that lives already may have taken its place
+  return QV_S_OK;
+}
+
+uint32_t Loader::KeepVersions() {
+  const auto isPresent = [](const Record::LevelVersion& level) {
+    return level.version == level.info->Version();
+  };
+  if (std::ranges::all_of(record.levels, isPresent)) return 0;
+  const auto [entry, isNew] = knownVersions.try_emplace(record.levels, versionSets.size());
+  if (isNew) versionSets.push_back(record.levels);
+  return entry->second;
+}
+
+uint32_t Loader::Number(uint64_t identifier) {
+  const uint32_t number = identifiers.Number(identifier);
+  if (number == targets.size()) targets.push_back(NoObject);
+  return number;
+}
+
+// False when another object has the identifier.
+bool Loader::Identify(uint64_t identifier) {
+  const uint32_t number = Number(identifier);
+  if (targets[number] != NoObject) return false;
+  targets[number] = static_cast<uint32_t>(objects.size() - 1);
+  return true;
+}
+
+CBase* Loader::Target(size_t number, bool owned) {
+  const uint32_t index = resolving ? targets[number] : NoObject;
+  if (index == NoObject) return nullptr;
+  linksBackwards |= owned && index <= current;
+  return objects[index].object;
+}
+
+void Loader::TransferLinks() {
+  Record links(Record::Mode::Linking, record.fileVersion);
+  links.loader = this;
+  for (current = 0; current < objects.size(); ++current) {
+    if (!objects[current].linked) objects[current].object->Transfer(links);
+  }
+}
+
+void Loader::Unlink() {
+  resolving = false;
+  TransferLinks();
+}
+
+Result Loader::Link() {
+  TransferLinks();
+  for (auto& [index, work] : later) {
+    if (const Result result = work(CLoadContext(*this, index)); result.Failed()) return result;
+  }
+  if (linksBackwards || !later.empty()) {
+    if (const Result result = RefuseRings(); result.Failed()) return result;
+  }
+  return FinishObjects();
+}
+
+// An object below itself would never be released, and no walk over the rest could rely on an order.
+Result Loader::RefuseRings() {
+  bool ring = false;
+  {
+    Walk walk;
+    for (const Entry& entry : objects) {
+      walk.Start(entry.object);
+      while (walk.Next()) continue;
+    }
+    ring = walk.HasMetRing();
+  }
+  if (!ring) return QV_S_OK;
+  for (const Entry& entry : objects) {
+    if (!entry.linked) DropParts(*entry.object);
+  }
+  return QV_E_BADFORMAT;
+}
+
+Result Loader::FinishObjects() {
+  for (const auto step : {&CBase::ResolveReferences, &CBase::PostLoad}) {
+    for (size_t index = 0; index < objects.size(); ++index) {
+      if (objects[index].linked) continue;
+      const Result result = (objects[index].object.Get()->*step)(CLoadContext(*this, index));
+      if (result.Failed()) return result;
+    }
+  }
+  return QV_S_OK;
+}
+
+}  // namespace QV

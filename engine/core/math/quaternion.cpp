@@ -1,0 +1,61 @@
+#include "engine/core/math/quaternion.h"
+
+#include "engine/core/math/angle.h"
+#include "engine/core/math/rounding.h"
+
+namespace QV {
+
+CQuaternion CQuaternion::MakeRotationAxis(const CVector3<float>& axis, float angle) {
+  const auto [x, y, z, w] = PlatformMath::RotationAxis({axis.x, axis.y, axis.z}, angle);
+  return {x, y, z, w};
+}
+
+CMatrix3 CQuaternion::ToMatrix3() const {
+  const double dx = x, dy = y, dz = z, dw = w;
+  const auto element = [](double value) { return static_cast<float>(value); };
+  return {{element(1 - 2 * dy * dy - 2 * dz * dz), element(2 * dx * dy + 2 * dw * dz),
+           element(2 * dx * dz - 2 * dw * dy),  //
+           element(2 * dx * dy - 2 * dw * dz), element(1 - 2 * dx * dx - 2 * dz * dz),
+           element(2 * dy * dz + 2 * dw * dx),  //
+           element(2 * dx * dz + 2 * dw * dy), element(2 * dy * dz - 2 * dw * dx),
+           element(1 - 2 * dx * dx - 2 * dy * dy)}};
+}
+
+CQuaternion QuaternionFromMatrix3(const CMatrix3& rotation) {
+  const auto [x, y, z, w] = PlatformMath::RotationMatrix(rotation.m);
+  return {x, y, z, w};
+}
+
+CQuaternion QuaternionSlerp(const CQuaternion& a, const CQuaternion& b, float t) {
+  const auto [x, y, z, w] = PlatformMath::Slerp({a.x, a.y, a.z, a.w}, {b.x, b.y, b.z, b.w}, t);
+  return {x, y, z, w};
+}
+
+CQuaternion QuaternionFromVectors(const CVector3<float>& from, const CVector3<float>& to,
+                                  const CVector3<float>& fallbackAxis) {
+  const float angle = SafeAcos(to.Dot(from));
+  if (angle < ZERO_TOLERANCE || angle > PI - ZERO_TOLERANCE) {
+    return CQuaternion::MakeRotationAxis(fallbackAxis, angle);
+  }
+  return CQuaternion::MakeRotationAxis(from.Cross(to), angle);
+}
+
+CQuaternion RotationFromAxisZ(CVector3<float> direction) {
+  using Vector = CVector3<float>;
+  direction.Normalize();
+  const float angle = SafeAcos(direction.z);
+  const bool parallel = angle < 0.01f || angle > 3.14;
+  return CQuaternion::MakeRotationAxis(parallel ? Vector::UNIT_X : Vector::UNIT_Z.Cross(direction), angle);
+}
+
+CQuaternion FlatDirectionToRotation(const CVector3<float>& direction, const CQuaternion& extra, int axisIndex,
+                                    bool useExtra) {
+  using Vector = CVector3<float>;
+  Vector heading{direction.x, direction.y, 0};
+  heading.Normalize();
+  CQuaternion rotation = QuaternionFromVectors(Vector::UNIT_X, heading, Vector::UNIT_Z);
+  if (useExtra) rotation *= extra;
+  return rotation *= PathAxisRotation(axisIndex);
+}
+
+}  // namespace QV

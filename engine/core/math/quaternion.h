@@ -1,0 +1,78 @@
+#pragma once
+
+#include <array>
+
+#include "engine/core/math/matrix.h"
+
+namespace QV {
+
+// A rotation, when of unit length. A new quaternion turns nothing.
+struct CQuaternion {
+  float x = 0, y = 0, z = 0, w = 1;
+
+  static const CQuaternion IDENTITY, ZERO;
+
+  // Turns about the axis, of any length, by an angle in radians.
+  [[nodiscard]] static CQuaternion MakeRotationAxis(const CVector3<float>& axis, float angle);
+
+  [[nodiscard]] CMatrix3 ToMatrix3() const;
+
+  CQuaternion& operator*=(const CQuaternion& q);
+
+  friend constexpr bool operator==(const CQuaternion&, const CQuaternion&) = default;
+};
+
+inline constexpr CQuaternion CQuaternion::IDENTITY{0, 0, 0, 1};
+inline constexpr CQuaternion CQuaternion::ZERO{0, 0, 0, 0};
+
+static_assert(sizeof(CQuaternion) == 16 && std::is_trivially_copyable_v<CQuaternion>);
+
+// The only quaternion product: every other one goes through it.
+inline CQuaternion& CQuaternion::operator*=(const CQuaternion& q) {
+  const double x1 = x, y1 = y, z1 = z, w1 = w;
+  const double x2 = q.x, y2 = q.y, z2 = q.z, w2 = q.w;
+  x = static_cast<float>(w1 * x2 + x1 * w2 + y1 * z2 - z1 * y2);
+  y = static_cast<float>(w1 * y2 + y1 * w2 + z1 * x2 - x1 * z2);
+  z = static_cast<float>(w1 * z2 + z1 * w2 + x1 * y2 - y1 * x2);
+  w = static_cast<float>(w1 * w2 - x1 * x2 - y1 * y2 - z1 * z2);
+  return *this;
+}
+
+[[nodiscard]] inline CQuaternion MultiplyQuaternion(CQuaternion a, const CQuaternion& b) {
+  return a *= b;
+}
+[[nodiscard]] constexpr CQuaternion ConjugateQuaternion(const CQuaternion& q) {
+  return {-q.x, -q.y, -q.z, q.w};
+}
+
+[[nodiscard]] CQuaternion QuaternionFromMatrix3(const CMatrix3& rotation);
+
+// From a at t = 0 to b at t = 1, the shorter way round.
+[[nodiscard]] CQuaternion QuaternionSlerp(const CQuaternion& a, const CQuaternion& b, float t);
+
+// The rotation from one unit direction to another. The fallback is the axis where the two leave it open,
+// being parallel or opposite.
+[[nodiscard]] CQuaternion QuaternionFromVectors(const CVector3<float>& from, const CVector3<float>& to,
+                                                const CVector3<float>& fallbackAxis);
+
+// The rotation that tilts the Z axis to a direction.
+[[nodiscard]] CQuaternion RotationFromAxisZ(CVector3<float> direction);
+
+// Which way a path's follower faces: the rotations for the X, Y, Z, -X, -Y and -Z axis.
+inline constexpr std::array<CQuaternion, 6> PATH_AXIS_ROTATIONS{{{0, 0, 0, 1},
+                                                                 {0, 0, -0.7071067f, 0.70710677f},
+                                                                 {0.7071067f, 0, 0.70710677f, 0},
+                                                                 {0, 0, 1, 0},
+                                                                 {0, 0, 0.7071067f, 0.70710677f},
+                                                                 {0, -0.7071067f, 0, 0.70710677f}}};
+
+// An entry of that table; an index outside of it, which a file can hold, turns nothing.
+[[nodiscard]] constexpr const CQuaternion& PathAxisRotation(size_t index) {
+  return index < PATH_AXIS_ROTATIONS.size() ? PATH_AXIS_ROTATIONS[index] : CQuaternion::IDENTITY;
+}
+
+// The heading of a direction in the XY plane, then the extra rotation if it is used, then the axis' own.
+[[nodiscard]] CQuaternion FlatDirectionToRotation(const CVector3<float>& direction, const CQuaternion& extra,
+                                                  int axisIndex, bool useExtra);
+
+}  // namespace QV

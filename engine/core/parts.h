@@ -1,0 +1,121 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/core/base.h"
+
+namespace QV {
+
+// To whom a class lists its links, in ForEachPart:
+//
+//   void CSpatial::ForEachPart(Parts& parts) {
+//     CTamor::ForEachPart(parts);  // base levels first
+//     parts.Own(SubObject);        // hangs below this object
+//     parts.Owner(Parent);         // the link back up
+//   }
+class Parts {
+ public:
+  // Where a link departs from what is usual for its kind.
+  enum Rule : unsigned {
+    SharedByCopy = 1,    // CreateCopy leaves the part in the copy
+    SharedByClone = 2,   // a clone shares the part in place of having one of its own
+    Unowned = 4,         // enumerated as not owned
+    Unmerged = 8,        // a marked part doesn't mark its owner
+    Saved = 16,          // a weak link whose target is saved too
+    NullIfOutside = 32,  // a weak link that a clone drops when its target was not cloned too
+  };
+
+  // What hangs below the object: searched, marked, registered and cloned with it.
+  template <typename T>
+  void Own(CPointer<T>& part, unsigned rules = 0) {
+    Strong(part, rules);
+  }
+  template <typename T>
+  void Own(std::vector<CPointer<T>>& list, unsigned rules = 0) {
+    if (Empties(rules)) list.clear();
+    for (CPointer<T>& part : list) Strong(part, rules);
+  }
+
+  // What others own. A clone's links are turned to the copies of their targets afterwards.
+  template <typename T>
+  void Refer(CLink<T>& target, unsigned rules = 0) {
+    Weak(target, rules);
+  }
+  template <typename T>
+  void Refer(std::vector<CLink<T>>& targets, unsigned rules = 0) {
+    for (CLink<T>& target : targets) Weak(target, rules);
+  }
+
+  // Who has the object below it. A copy has no owner before somebody takes it.
+  template <typename T>
+  void Owner(CLink<T>& owner) {
+    Back(owner);
+  }
+  template <typename T>
+  void Owner(std::vector<CLink<T>>& owners) {
+    for (CLink<T>& owner : owners) Back(owner);
+    std::erase_if(owners, [](const CLink<T>& owner) { return !owner; });
+  }
+
+  // Records that have links among other values; a plain copy starts without any.
+  template <typename List, typename Visit>
+  void Each(List& list, Visit visit) {
+    if (Empties(0)) list.clear();
+    for (auto& element : list) visit(element);
+  }
+
+ protected:
+  ~Parts() = default;
+
+  virtual void Strong(CStrongLink& part, unsigned rules) = 0;
+  virtual void Weak(CWeakLink&, unsigned) {}
+  virtual void Back(CWeakLink&) {}
+  virtual bool Empties(unsigned) const { return false; }
+};
+
+// Goes through an object and all that hangs below it: owners first, and each object once, whoever shares it.
+// While it lasts no other walk may meet the same objects.
+class Walk {
+ public:
+  enum Scope { Owned, ToBeSaved };
+
+  explicit Walk(Scope scope = Owned) : scope(scope) {}
+  explicit Walk(CBase* root) : Walk(Owned) { Start(root); }
+  ~Walk();
+  Walk(const Walk&) = delete;
+  Walk& operator=(const Walk&) = delete;
+
+  // Goes on at a root, once the walk below the last one has ended.
+  void Start(CBase* root) {
+    if (root) stack.push_back({root, false});
+  }
+
+  struct Event {
+    CBase* object;  // null at the end
+    bool done;      // false on meeting the object, true when all below it has been met
+  };
+  Event NextEvent();
+
+  // The next object that is met, null at the end.
+  CBase* Next() {
+    Event event = NextEvent();
+    while (event.done) event = NextEvent();
+    return event.object;
+  }
+
+  // Whether an object was found below itself.
+  bool HasMetRing() const { return ring; }
+
+ private:
+  class Collector;
+
+  Scope scope;
+  bool ring = false;
+  std::vector<Event> stack;
+  std::vector<CBase*> met;
+};
+
+// Takes away all that hangs below an object, as far as the object owns it.
+void DropParts(CBase& object);
+
+}  // namespace QV

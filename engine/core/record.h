@@ -1,0 +1,266 @@
+#pragma once
+
+#include <bit>
+#include <concepts>
+#include <cstddef>
+#include <cstdint>
+#include <cstring>
+#include <functional>
+#include <span>
+#include <string>
+#include <type_traits>
+#include <vector>
+
+#include "base/result.h"
+#include "engine/core/base.h"
+#include "engine/core/buffer.h"
+#include "engine/core/time.h"
+
+namespace QV {
+
+class Loader;
+class RecordSink;
+
+static_assert(std::endian::native == std::endian::little, "stored values are little-endian");
+
+// What is stored as the bytes that it has in memory.
+template <typename T>
+concept PlainValue = std::is_trivially_copyable_v<T> && !std::is_pointer_v<T> && !std::same_as<T, bool>;
+
+// Carries an object to and from its stored form. A class's Transfer names its fields in stored order, and the
+// record does with them what it was made for: measures, writes or reads them, or links them once everything
+// is read. The first failure stays, and later calls do nothing, so Transfer needs no checks.
+class Record {
+ public:
+  struct Size {
+    uint64_t stored = 0;
+    uint64_t arrays = 0;  // the part of it that arrays and texts take
+  };
+  static Size Measure(CBase& object);
+
+  Record(const Record&) = delete;
+  Record& operator=(const Record&) = delete;
+
+  bool Reading() const { return mode == Mode::Reading; }
+  bool Failed() const { return result.Failed(); }
+  Result GetResult() const { return result; }
+  void Fail(Result failure);
+  void Check(Result step) {
+    if (step.Failed()) Fail(step);
+  }
+
+  // --- Versions ---
+
+  // Starts a class level. A level that a newer engine wrote fails.
+  void Level(const ClassInfo& info);
+
+  // A version that stands before some values without being checked against any.
+  int32_t VersionPair();
+
+  // Whether the present level is stored at this version or a later one. What is written, and what is linked,
+  // has the version of the class itself.
+  bool Since(int32_t major, int32_t minor) const { return version >= major * 100 + minor; }
+
+  // The version at which a level of this object was stored.
+  int32_t StoredVersion(const ClassInfo& info) const;
+  int32_t FileVersion() const { return fileVersion; }
+
+  // --- Values ---
+
+  template <PlainValue T>
+  void Value(T& value) {
+    Bytes(&value, sizeof(T));
+  }
+  void Value(bool& value);
+
+  // A field that nothing keeps any more; it is written as zeros.
+  template <PlainValue T>
+  void Skip(size_t count = 1) {
+    SkipBytes(count * sizeof(T));
+  }
+  void SkipBytes(uint64_t count);
+
+  void Text(std::u16string& text);  // below file version 2.00 stored as narrow text
+  void Text(std::string& text);
+
+  // All that is left of the object's record.
+  void Rest(std::vector<std::byte>& bytes);
+
+  // --- Lists: a count, then the elements. A stored count of 0 leaves the list as it was. ---
+
+  template <PlainValue T>
+  void Array(CBuffer<T>& buffer) {
+    if (const size_t count = Count(buffer.size(), sizeof(T))) Elements(buffer, count);
+  }
+  template <PlainValue T>
+  void Array(std::vector<T>& list) {
+    const size_t count = Count(list.size(), sizeof(T));
+    if (Reading() && count) list.resize(count);
+    ArrayBytes(list.data(), count * sizeof(T));
+  }
+
+  // The elements alone, where their number is known from elsewhere.
+  template <PlainValue T>
+  void Elements(CBuffer<T>& buffer, size_t count) {
+    if (!Reading() && buffer.size() != count) return Fail(QV_E_INVALIDARG);
+    if (Reading() && !(Fits(count, sizeof(T)) && buffer.Overwrite(count))) return Fail(QV_E_OUTOFMEMORY);
+    ArrayBytes(buffer.data(), count * sizeof(T));
+  }
+
+  // The same behind a flag that says whether they are there.
+  template <PlainValue T>
+  void OptionalElements(CBuffer<T>& buffer, size_t count) {
+    int32_t present = !buffer.empty() && buffer.size() == count;
+    Value(present);
+    if (present) Elements(buffer, count);
+  }
+
+  // Elements that are stored field by field, each in `bytes` bytes at the least.
+  template <typename T, typename Transfer>
+  void List(std::vector<T>& list, size_t bytes, Transfer transfer) {
+    const size_t count = Count(list.size(), bytes);
+    if (Reading() && count) list.resize(count);
+    for (T& element : list) {
+      if (Failed()) return;
+      transfer(element);
+    }
+  }
+
+  // Values with levels of their own that are no objects. T::Info has the version up to which T can be read,
+  // whatever the level.
+  template <typename T>
+  void Keys(std::vector<T>& keys) {
+    List(keys, 12, [this](T& key) { Key(key); });
+  }
+  template <typename T>
+  void Key(T& key) {
+    const KeyScope scope(*this, T::Info);
+    key.Transfer(*this);
+  }
+  void KeyLevel(const ClassInfo& info);
+
+  // Times that were stored as floats before the given version of the level.
+  void Times(std::vector<Time>& times, int32_t major, int32_t minor);
+
+  // The number of elements: what is read is checked against the bytes that are left, at `bytes` for each.
+  // With 0 there may be no bytes behind it: ask MayAllocate.
+  size_t Count(size_t count, size_t bytes);
+
+  // For memory that a file asks for without having the bytes to fill it.
+  bool MayAllocate(uint64_t bytes);
+
+  // The identifier under which the file's links lead to the object.
+  void Identity(const CBase& object);
+
+  // --- Links, stored as the identifiers of their targets; old levels have narrow ones ---
+
+  template <typename T>
+  void Link(CPointer<T>& link, bool wide = true) {
+    TransferLink(link, wide, &IsA<T>);
+  }
+  template <typename T>
+  void Link(CLink<T>& link, bool wide = true) {
+    TransferLink(link, wide, &IsA<T>);
+  }
+  template <typename AnyLink>
+  void Links(std::vector<AnyLink>& links, bool wide = true) {
+    List(links, wide ? 8 : 4, [&](AnyLink& link) { Link(link, wide); });
+  }
+
+  // --- Reading ---
+
+  // Runs when all links of the file stand, before ResolveReferences: for old layouts whose fields have no
+  // place in the object. The links that it needs are read with Link into variables that it keeps.
+  void Later(std::function<Result(const CLoadContext&)> work);
+
+  // An object that lives already takes the place of the one that is being read.
+  void Replace(CBase* living);
+
+  // The folder in which files that the content refers to are looked for.
+  std::u16string SearchDirectory() const;
+
+ private:
+  friend class CLoadContext;
+  friend class Loader;
+  friend class RecordSink;
+
+  enum class Mode : uint8_t { Measuring, Writing, Reading, Linking, Failed };
+  using ClassTest = bool (*)(CBase*);
+
+  // Keys carry versions of their own, then the object's level goes on.
+  class KeyScope {
+   public:
+    KeyScope(Record& record, const ClassInfo& info)
+        : record(record), outerVersion(record.version), outerLimit(record.keyLimit) {
+      record.keyLimit = &info;
+    }
+    ~KeyScope() {
+      record.version = outerVersion;
+      record.keyLimit = outerLimit;
+    }
+
+   private:
+    Record& record;
+    int32_t outerVersion;
+    const ClassInfo* outerLimit;
+  };
+
+  struct LevelVersion {
+    const ClassInfo* info;
+    int32_t version;
+    auto operator<=>(const LevelVersion&) const = default;
+  };
+
+  Record(Mode mode, int32_t fileVersion) : mode(mode), fileVersion(fileVersion) {}
+
+  template <typename T>
+  static bool IsA(CBase* object) {
+    if constexpr (std::same_as<T, CBase>) return true;
+    else return dynamic_cast<T*>(object) != nullptr;
+  }
+
+  bool Fits(uint64_t count, size_t bytes) const { return bytes == 0 || count <= Left() / bytes; }
+  uint64_t Left() const { return static_cast<uint64_t>(end - cursor); }
+
+  void Bytes(void* data, size_t size) {
+    if (mode == Mode::Reading) {
+      if (size > Left()) return Fail(QV_E_OUTOFRANGE);
+      std::memcpy(data, cursor, size);
+      cursor += size;
+    } else if (mode == Mode::Writing) {
+      Write(data, size);
+    } else if (mode == Mode::Measuring) {
+      measured.stored += size;
+    }
+  }
+  void ArrayBytes(void* data, size_t size) {
+    if (mode == Mode::Measuring) measured.arrays += size;
+    if (size) Bytes(data, size);
+  }
+  void Write(const void* data, size_t size);
+
+  void ReadVersion(int32_t limit);
+  template <typename AnyLink>
+  void TransferAnyLink(AnyLink& link, bool wide, ClassTest test);
+  void TransferLink(CStrongLink& link, bool wide, ClassTest test);
+  void TransferLink(CWeakLink& link, bool wide, ClassTest test);
+  uint64_t TransferIdentifier(uint64_t identifier, bool wide);
+
+  Mode mode;
+  Result result = QV_S_OK;
+  int32_t fileVersion;
+  int32_t version = 0;                  // of the present level
+  const ClassInfo* keyLimit = nullptr;  // the class of the key that is being read
+  Size measured;
+
+  // Reading: the bytes from here to the end of the section.
+  const std::byte* cursor = nullptr;
+  const std::byte* end = nullptr;
+  const std::byte* recordEnd = nullptr;  // null when the file doesn't say it
+  std::vector<LevelVersion> levels;      // those of this object
+
+  Loader* loader = nullptr;
+  RecordSink* sink = nullptr;
+};
+
+}  // namespace QV

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <cstdint>
+
+#include "engine/core/math/rounding.h"
+
+namespace QV {
+
+// Milliseconds on a timeline.
+using Time = int32_t;
+
+inline constexpr Time TIME_ZERO = 0;
+inline constexpr Time TIME_BEFORE_ZERO = -1;
+inline constexpr Time TIME_ENDLESS = 0x3FFFFFFF;
+inline constexpr Time TIME_ENDLESS_NEG = -1073741826;  // ends an empty range that starts at TIME_ENDLESS
+
+inline constexpr float FPS_60 = 60.0f;
+
+// The nearest time at which a frame begins.
+inline Time SnapTimeToFrame(Time time, float framesPerSecond) {
+  const int32_t frame = RoundToInt(static_cast<float>(time) * framesPerSecond / 1000.0f);
+  return RoundToInt(static_cast<float>(frame) * 1000.0f / framesPerSecond);
+}
+
+}  // namespace QV

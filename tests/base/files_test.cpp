@@ -1,0 +1,170 @@
+#include "base/files.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <numeric>
+
+#include "base/byte_source.h"
+#include "platform/code_page.h"
+
+namespace QV {
+namespace {
+
+namespace fs = std::filesystem;
+using Bytes = std::vector<std::byte>;
+
+Bytes Numbered(size_t size) {
+  Bytes bytes(size);
+  uint32_t state = 1;
+  for (std::byte& byte : bytes) byte = static_cast<std::byte>((state = state * 1664525 + 1013904223) >> 24);
+  return bytes;
+}
+
+class Files : public testing::Test {
+ protected:
+  Files() {
+    std::string name = testing::TempDir() + "qv_files_XXXXXX";
+    folder = mkdtemp(name.data());
+  }
+  ~Files() override { fs::remove_all(folder); }
+
+  std::u16string Path(std::u16string_view name) const {
+    return Utf8ToWide(folder.native()).append(u"\\").append(name);
+  }
+  Bytes Read(std::u16string_view name) const {
+    Bytes bytes;
+    EXPECT_EQ(ReadWholeFile(Path(name), bytes), QV_S_OK);
+    return bytes;
+  }
+  size_t Entries() const { return std::distance(fs::directory_iterator(folder), {}); }
+
+  fs::path folder;
+};
+
+TEST_F(Files, LookUpIgnoresSlashAndCaseButPrefersTheExactName) {
+  fs::create_directories(folder / "Textures/Été");
+  ASSERT_EQ(WriteWholeFile(Path(u"Textures\\Été\\Skin.PNG"), Numbered(3)), QV_S_OK);
+  EXPECT_EQ(Read(u"textures/ÉTÉ\\skin.png"), Numbered(3));
+  EXPECT_EQ(GetFileSizeByPath(Path(u"textures\\été/SKIN.png")), 3);
+  EXPECT_TRUE(FileExists(Path(u"TEXTURES")));
+
+  ASSERT_EQ(WriteWholeFile(Path(u"Textures\\Été\\skin.png"), Numbered(5)), QV_S_OK);
+  EXPECT_EQ(Read(u"Textures\\Été\\skin.png").size(), 5u);
+  EXPECT_EQ(Read(u"Textures\\Été\\Skin.PNG").size(), 3u);
+  DeleteFileByPath(Path(u"Textures\\Été\\SKIN.PNG"));  // only lookups ignore case
+  EXPECT_EQ(Entries(), 1u);
+  EXPECT_EQ(std::distance(fs::directory_iterator(folder / "Textures/Été"), {}), 2);
+}
+
+TEST_F(Files, FailuresAreTold) {
+  Bytes bytes;
+  EXPECT_EQ(ReadWholeFile(Path(u"none"), bytes), QV_E_FILENOTFOUND);
+  EXPECT_EQ(ReadWholeFile(Path(u""), bytes), QV_E_FILEIO);  // a directory
+  EXPECT_EQ(GetFileSizeByPath(Path(u"none")), -1);
+  EXPECT_EQ(WriteWholeFile(Path(u"none\\x"), bytes), QV_E_FILEIO);
+  EXPECT_FALSE(FileExists(u""));
+  ASSERT_EQ(mkfifo((folder / "pipe").c_str(), 0600), 0);
+  EXPECT_EQ(ReadWholeFile(Path(u"pipe"), bytes), QV_E_FILEIO);  // and doesn't wait for a writer
+}
+
+TEST_F(Files, ReplacementKeepsTheOldFileUntilCommit) {
+  ASSERT_EQ(WriteWholeFile(Path(u"scene"), Numbered(10)), QV_S_OK);
+  fs::permissions(folder / "scene", fs::perms(0640));
+  fs::create_symlink("scene", folder / "link");
+  {
+    FileReplacement abandoned(Path(u"scene"));
+    ASSERT_EQ(WriteWholeFile(abandoned.Path(), Numbered(20)), QV_S_OK);
+    EXPECT_EQ(Read(u"scene"), Numbered(10));
+  }
+  EXPECT_EQ(Entries(), 2u);
+
+  FileReplacement replacement(Path(u"link"));
+  ASSERT_EQ(WriteWholeFile(replacement.Path(), Numbered(30)), QV_S_OK);
+  EXPECT_EQ(replacement.Commit(), QV_S_OK);
+  EXPECT_EQ(Read(u"scene"), Numbered(30));
+  EXPECT_EQ(fs::status(folder / "scene").permissions(), fs::perms(0640));
+  EXPECT_TRUE(fs::is_symlink(folder / "link"));
+  EXPECT_EQ(Entries(), 2u);
+
+  FileReplacement nowhere(Path(u"none\\scene"));
+  EXPECT_TRUE(nowhere.Path().empty());
+  EXPECT_TRUE(nowhere.Commit().Failed());
+}
+
+TEST_F(Files, FileSourceReadsWhatWasWrittenInAnyPieces) {
+  const Bytes content = Numbered(1'000'000);
+  const size_t pieces[] = {1, 4, 70'000, 3, 65'536, 65'535, 200'000, 0, 17};
+  CFileIo io;
+  ASSERT_EQ(io.OpenForWriting(Path(u"big.bin")), QV_S_OK);
+  for (size_t at = 0, i = 0; at < content.size(); ++i) {
+    const size_t length = std::min(pieces[i % std::size(pieces)], content.size() - at);
+    ASSERT_EQ(io.WriteOut(content.data() + at, length), QV_S_OK);
+    at += length;
+  }
+  ASSERT_EQ(io.Close(), QV_S_OK);
+  EXPECT_EQ(Read(u"big.bin"), content);
+
+  ASSERT_EQ(io.OpenForReading(Path(u"BIG.BIN")), QV_S_OK);
+  Bytes read(content.size());
+  for (size_t at = 0, i = 0; !io.IsBufferEnd(); ++i) {
+    ASSERT_EQ(io.GetRemainingSize(), content.size() - at);
+    const size_t length = std::min(pieces[i % std::size(pieces)], content.size() - at);
+    const std::span<const std::byte> ahead = io.Peek();
+    ASSERT_TRUE(std::ranges::equal(ahead, std::span(content).subspan(at, ahead.size())));
+    if (i % 3 == 2) {
+      ASSERT_EQ(io.Skip(length), QV_S_OK);
+      std::copy_n(content.data() + at, length, read.data() + at);
+    } else {
+      ASSERT_EQ(io.ReadIn(read.data() + at, length, length), QV_S_OK);
+    }
+    at += length;
+  }
+  EXPECT_EQ(read, content);
+  EXPECT_EQ(io.Skip(1), QV_E_STREAM);
+  EXPECT_EQ(io.ReadIn(read.data(), 1, 1), QV_E_STREAM);
+
+  std::u16string directory;
+  ASSERT_EQ(io.GetSearchDirectory(directory), QV_S_OK);
+  EXPECT_EQ(directory + u"\\", Path(u""));
+  EXPECT_TRUE(io.CheckFileExist(Path(u"Big.bin\\")));
+  EXPECT_EQ(io.OpenForReading(Path(u"none")), QV_E_FILENOTFOUND);
+}
+
+TEST(FileIo, FullDiskIsReportedAtTheLatestByClose) {
+  if (!fs::exists("/dev/full")) GTEST_SKIP();
+  const Bytes content = Numbered(100'000);
+  CFileIo io;
+  ASSERT_EQ(io.OpenForWriting(u"/dev/full"), QV_S_OK);
+  EXPECT_EQ(io.WriteOut(content.data(), 100), QV_S_OK);
+  EXPECT_EQ(io.Close(), QV_E_STREAM);
+  ASSERT_EQ(io.OpenForWriting(u"/dev/full"), QV_S_OK);
+  EXPECT_EQ(io.WriteOut(content.data(), content.size()), QV_E_STREAM);
+  EXPECT_EQ(io.Close(), QV_E_STREAM);
+}
+
+TEST(MemoryIo, KeepsWithinItsBlock) {
+  Bytes block = Numbered(10), out(10);
+  uint64_t written = 8;
+  CMemoryIo io(block, written);
+  EXPECT_EQ(io.ReadIn(out.data(), 3, 4), QV_E_INVALIDARG);
+  EXPECT_EQ(io.ReadIn(out.data(), 10, 4), QV_S_OK);
+  EXPECT_EQ(io.Skip(7), QV_E_OUTOFRANGE);
+  EXPECT_EQ(io.Skip(UINT64_MAX), QV_E_OUTOFRANGE);
+  EXPECT_EQ(io.ReadIn(out.data(), 10, 7), QV_E_OUTOFRANGE);
+  EXPECT_EQ(io.Peek().data(), block.data() + 4);
+  EXPECT_EQ(io.Skip(6), QV_S_OK);
+  EXPECT_TRUE(io.IsBufferEnd());
+
+  EXPECT_EQ(io.WriteOut(out.data(), 3), QV_E_OUTOFRANGE);
+  EXPECT_EQ(io.WriteOut(out.data(), 2), QV_S_OK);
+  EXPECT_EQ(written, 10u);
+  EXPECT_EQ(block[8], out[0]);
+  EXPECT_EQ(CMemoryIo(block).WriteOut(out.data(), 1), QV_E_NOTSUPPORTED);
+}
+
+}  // namespace
+}  // namespace QV

@@ -1,0 +1,105 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <cstring>
+#include <initializer_list>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "base/byte_source.h"
+#include "engine/core/stream.h"
+
+// Content files for tests: written by the engine, or by hand value by value.
+namespace QV::Testing {
+
+using Bytes = std::vector<std::byte>;
+
+constexpr uint32_t SkipAll = 30;
+constexpr uint32_t ParseAll = 31;
+constexpr uint32_t RawAll = 47;
+
+class ByteWriter {
+ public:
+  template <typename T>
+  requires std::is_trivially_copyable_v<T> ByteWriter& operator<<(const T& value) {
+    return Raw(&value, sizeof value);
+  }
+  ByteWriter& operator<<(const Bytes& bytes) { return Raw(bytes.data(), bytes.size()); }
+
+  // With its length in front.
+  ByteWriter& Name(std::string_view text) {
+    *this << static_cast<uint32_t>(text.size());
+    return Raw(text.data(), text.size());
+  }
+  ByteWriter& Text(std::string_view text) { return Raw(text.data(), text.size()); }
+
+  Bytes bytes;
+
+ private:
+  ByteWriter& Raw(const void* data, size_t size) {
+    const auto* first = static_cast<const std::byte*>(data);
+    bytes.insert(bytes.end(), first, first + size);
+    return *this;
+  }
+};
+
+// The record of an object that has only the base level and what is given.
+inline Bytes MakeRecord(std::string_view className, uint64_t identifier, const Bytes& levels) {
+  ByteWriter base;
+  base << 2 << 1 << identifier << uint32_t{0} << levels;
+  ByteWriter record;
+  record.Name(className) << static_cast<uint32_t>(base.bytes.size()) << base.bytes;
+  return record.bytes;
+}
+
+inline Bytes MakeFile(const Bytes& thumbnail, const Bytes& records, const Bytes& extendInfo,
+                      const Bytes& objects) {
+  ByteWriter file;
+  file.Text("_QVKest") << 3 << 1;
+  for (const Bytes* section : {&thumbnail, &records, &extendInfo, &objects}) {
+    file << static_cast<uint32_t>(section->size()) << *section;
+  }
+  return file.bytes;
+}
+
+inline Bytes Save(CStream& stream, uint32_t sections = ParseAll) {
+  uint32_t size = 0;
+  if (stream.GetSaveSize(size).Failed()) return {};
+  Bytes bytes(size);
+  uint64_t written = 0;
+  CMemoryIo io(bytes, written);
+  stream.SetIo(&io);
+  if (stream.Save(sections).Failed()) return {};
+  bytes.resize(written);
+  return bytes;
+}
+
+inline Bytes SaveRoot(CBase* root) {
+  CStream stream;
+  static_cast<void>(stream.AddRoot(root));
+  return Save(stream);
+}
+
+inline Result Load(CStream& stream, std::span<const std::byte> bytes, uint32_t sections = ParseAll,
+                   uint32_t skip = SkipAll) {
+  CMemoryIo io(bytes);
+  stream.SetIo(&io);
+  return stream.Load(skip, sections);
+}
+
+// Loads a file whose first root has the given class.
+template <typename T>
+CPointer<T> LoadRoot(std::span<const std::byte> bytes) {
+  CStream stream;
+  if (Load(stream, bytes).Failed()) return nullptr;
+  return dynamic_cast<T*>(stream.GetRoot(0));
+}
+
+template <typename T>
+CPointer<T> SaveAndLoad(T* root) {
+  return LoadRoot<T>(SaveRoot(root));
+}
+
+}  // namespace QV::Testing

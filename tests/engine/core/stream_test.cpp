@@ -1,0 +1,212 @@
+#include "engine/core/stream.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "base/progress.h"
+#include "content.h"
+#include "engine/core/class_factory.h"
+#include "engine/core/core_classes.h"
+#include "engine/core/group_data.h"
+#include "engine/core/info_records.h"
+#include "engine/core/node.h"
+#include "engine/core/uvw_map.h"
+
+namespace QV {
+namespace {
+
+using namespace Testing;
+
+class Stream : public testing::Test {
+ protected:
+  static void SetUpTestSuite() { RegisterCoreClasses(); }
+
+  static Bytes RawDataRecord(uint64_t identifier) {
+    // Custom-data level, raw-data level with the bytes 1, 2, 3.
+    ByteWriter levels;
+    levels << 2 << 3 << uint64_t{0} << 2 << 0 << 3 << 1 << uint8_t{1} << uint8_t{2} << uint8_t{3};
+    return MakeRecord("CRawData", identifier, levels.bytes);
+  }
+  static Bytes Counted(std::initializer_list<Bytes> records) {
+    ByteWriter list;
+    list << static_cast<uint32_t>(records.size());
+    for (const Bytes& record : records) list << record;
+    return list.bytes;
+  }
+  static Bytes Root(const Bytes& record) { return (ByteWriter().Name("_Root") << record).bytes; }
+};
+
+TEST_F(Stream, WritesTheFormatByteForByte) {
+  const auto data = MakeObject<CRawData>();
+  ASSERT_TRUE(data->SetBytes(std::array<uint8_t, 3>{1, 2, 3}).Ok());
+  CStream stream;
+  ASSERT_EQ(stream.AddRoot(data), QV_S_OK);
+  stream.AddExtendInfo(data);
+  EXPECT_EQ(Save(stream),
+            MakeFile({}, {}, Counted({RawDataRecord(data->KestID)}), Root(RawDataRecord(data->KestID))));
+}
+
+TEST_F(Stream, LoadsSelectedSectionsAndPassesOverTheOthers) {
+  const Bytes file = MakeFile(RawDataRecord(1), Counted({RawDataRecord(2), RawDataRecord(3)}),
+                              Counted({RawDataRecord(4)}), Root(RawDataRecord(5)));
+  CStream stream;
+  EXPECT_EQ(Load(stream, file, CStream::HeaderOnly), QV_S_OK);
+  EXPECT_EQ(stream.GetThumbnail(), nullptr);
+  EXPECT_EQ(Load(stream, file, CStream::RecordList), QV_S_OK);
+  EXPECT_EQ(stream.GetRecordCount(), 2u);
+  EXPECT_EQ(stream.GetExtendInfoCount() + stream.GetRootCount(), 0u);
+  EXPECT_EQ(Load(stream, file), QV_S_OK);
+  EXPECT_NE(stream.GetThumbnail(), nullptr);
+  EXPECT_EQ(stream.GetExtendInfoCount(), 1u);
+  EXPECT_EQ(stream.GetRootCount(), 1u);
+  // What a later file doesn't have stays.
+  EXPECT_EQ(Load(stream, MakeFile({}, {}, {}, {})), QV_S_OK);
+  EXPECT_NE(stream.GetThumbnail(), nullptr);
+  EXPECT_EQ(stream.GetRecordCount(), 2u);
+  EXPECT_EQ(stream.GetRootCount(), 0u);
+}
+
+TEST_F(Stream, KeepsWhatItDoesNotKnow) {
+  const Bytes unknown = MakeRecord("CFuture", 9, {std::byte{7}, std::byte{8}});
+  const Bytes file =
+      MakeFile(unknown, Counted({unknown}), Counted({unknown, RawDataRecord(3)}), Root(RawDataRecord(5)));
+  CStream stream;
+  ASSERT_EQ(Load(stream, file, RawAll), QV_S_OK);
+  EXPECT_EQ(stream.GetExtendInfo(0)->StoredName(), "CFuture");
+  EXPECT_EQ(stream.RemoveExtendInfoAt(1), QV_S_OK);
+  EXPECT_EQ(Save(stream, RawAll),
+            MakeFile(unknown, Counted({unknown}), Counted({unknown}), Root(RawDataRecord(5))));
+
+  // A scene does without them, unless it mustn't.
+  const Bytes scene = MakeFile({}, {}, {}, (ByteWriter() << Root(unknown) << Root(RawDataRecord(5))).bytes);
+  EXPECT_EQ(Load(stream, scene), QV_S_OK);
+  EXPECT_EQ(stream.GetRootCount(), 1u);
+  EXPECT_EQ(Load(stream, scene, ParseAll, SkipAll & ~CStream::Objects), QV_E_UNKNOWNCLASS);
+}
+
+TEST_F(Stream, RefusesWhatIsWrong) {
+  const Bytes good = RawDataRecord(5);
+  const Bytes empty = Counted({});
+  const Bytes tooMany = (ByteWriter() << 1000000000u << good).bytes;
+  const Bytes longName = (ByteWriter() << 0xFFFFFFF0u << good).bytes;
+  const Bytes longText =
+      (ByteWriter().Name("_Root").Name("CRawData") << 16 << 2 << 1 << uint64_t{1} << -5).bytes;
+  const Bytes newer = MakeRecord("CRawData", 1, (ByteWriter() << 2 << 4 << uint64_t{0}).bytes);
+  const struct {
+    const char* what;
+    Bytes file;
+    Result result;
+  } cases[] = {
+      {"a list without records", MakeFile({}, empty, {}, {}), QV_E_BADFORMAT},
+      {"more records than bytes", MakeFile({}, {}, tooMany, {}), QV_E_OUTOFRANGE},
+      {"a name longer than the file", MakeFile({}, {}, {}, longName), QV_E_OUTOFRANGE},
+      {"a negative length", MakeFile({}, {}, {}, longText), QV_E_STREAM},
+      {"two objects of one identifier", MakeFile({}, {}, {}, (ByteWriter() << good << good).bytes),
+       QV_E_STREAM},
+      {"a newer level", MakeFile({}, {}, {}, newer), QV_E_VERSION},
+      {"a newer file", (ByteWriter().Text("_QVKest") << 3 << 2).bytes, QV_E_VERSION},
+      {"a wrong magic", (ByteWriter().Text("_QVKesT") << 3 << 1).bytes, QV_E_BADFORMAT},
+      {"an old header without a version", ByteWriter().Text("QVTamor.........x.xx ").bytes, QV_E_BADFORMAT},
+  };
+  for (const auto& [what, file, result] : cases) {
+    CStream stream;
+    EXPECT_EQ(Load(stream, file), result) << what;
+  }
+}
+
+TEST_F(Stream, LinksObjectsWhateverTheirOrder) {
+  const auto node = MakeObject<CNode>();
+  const auto child = MakeObject<CNode>();
+  const auto group = MakeObject<CGroupData>();
+  child->Name = u"child";
+  ASSERT_EQ(node->AddChild(child), QV_S_OK);
+  group->Members = {child, nullptr, node};  // comes first, and owns neither
+  CStream stream;
+  ASSERT_EQ(stream.AddRoot(group), QV_S_OK);
+  ASSERT_EQ(stream.AddRoot(node), QV_S_OK);
+  const Bytes saved = Save(stream);
+
+  CStream loaded;
+  ASSERT_EQ(Load(loaded, saved), QV_S_OK);
+  ASSERT_EQ(loaded.GetRootCount(), 2u);
+  auto* newGroup = dynamic_cast<CGroupData*>(loaded.GetRoot(0));
+  auto* newNode = dynamic_cast<CNode*>(loaded.GetRoot(1));
+  ASSERT_TRUE(newGroup && newNode);
+  ASSERT_EQ(newGroup->Members.size(), 3u);
+  EXPECT_EQ(newGroup->Members[0], newNode->GetChild(0));
+  EXPECT_EQ(newGroup->Members[1], nullptr);
+  EXPECT_EQ(newGroup->Members[2], newNode);
+  EXPECT_EQ(newNode->GetChild(0)->Name, u"child");
+  EXPECT_EQ(newNode->GetChild(0)->Parent.value, newNode);
+}
+
+TEST_F(Stream, RefusesRingsAndLinksToOtherClasses) {
+  // A UVW map whose indexing is said to be the object given.
+  const auto map = [](uint64_t identifier, uint64_t control, uint64_t data) {
+    ByteWriter levels;
+    levels << 2 << 1 << control << uint64_t{0} << uint64_t{0} << 2 << 1 << 0 << data;
+    return MakeRecord("CUvwMap", identifier, levels.bytes);
+  };
+  const CPointer<CUvwMap> loaded = LoadRoot<CUvwMap>(MakeFile({}, {}, {}, Root(map(1, 1, 1))));
+  ASSERT_TRUE(loaded);
+  EXPECT_FALSE(loaded->Controls);
+  EXPECT_FALSE(loaded->UvwMapData);
+
+  const auto data = [](uint64_t identifier, uint64_t next) {
+    return MakeRecord("CRawData", identifier, (ByteWriter() << 2 << 3 << next << 2 << 0 << 0 << 0).bytes);
+  };
+  CStream stream;
+  EXPECT_EQ(Load(stream, MakeFile({}, {}, {}, (ByteWriter() << Root(data(1, 2)) << data(2, 1)).bytes)),
+            QV_E_BADFORMAT);
+  EXPECT_EQ(Load(stream, MakeFile({}, {}, {}, Root(data(1, 1)))), QV_E_BADFORMAT);
+  EXPECT_EQ(Load(stream, MakeFile({}, {}, {}, (ByteWriter() << data(2, 0) << Root(data(1, 2))).bytes)),
+            QV_S_OK);
+}
+
+TEST_F(Stream, ReadsOldLayouts) {
+  // 2.05: an empty thumbnail marker, one record behind "_ExtendInfo", then the objects. Data records still
+  // have the three links of a scene object, the last of which leads to more records.
+  const auto oldData = [](uint64_t identifier, uint64_t chained, uint64_t next) {
+    ByteWriter levels;
+    levels << 2 << 1 << uint64_t{0} << uint64_t{0} << chained << 2 << 3 << next << 2 << 0 << 0 << 0;
+    return MakeRecord("CRawData", identifier, levels.bytes);
+  };
+  ByteWriter file;
+  file.Text("QVTamor.........2.05 ").Name("").Name("_ExtendInfo") << 1 << oldData(1, 0, 0);
+  file << Root(oldData(1, 2, 3)) << oldData(2, 0, 0) << oldData(3, 0, 0);
+  CStream stream;
+  ASSERT_EQ(Load(stream, file.bytes), QV_S_OK);
+  EXPECT_EQ(stream.GetVersion(), 205);
+  EXPECT_EQ(stream.GetExtendInfoCount(), 1u);
+  const auto* first = dynamic_cast<CRawData*>(stream.GetRoot(0));
+  ASSERT_TRUE(first && first->NextRecord);
+  EXPECT_TRUE(first->NextRecord->NextRecord);
+
+  // Without the thumbnail nothing is read, without the list nothing behind it.
+  EXPECT_EQ(Load(stream, file.bytes, CStream::Objects), QV_S_OK);
+  EXPECT_EQ(stream.GetRootCount(), 0u);
+  EXPECT_EQ(Load(stream, file.bytes, CStream::Thumbnail | CStream::Objects), QV_S_OK);
+  EXPECT_EQ(stream.GetRootCount(), 0u);
+  // Old objects can't be kept raw: they are parsed instead.
+  EXPECT_EQ(Load(stream, file.bytes, RawAll), QV_S_OK);
+  EXPECT_EQ(stream.GetRootCount(), 1u);
+}
+
+TEST_F(Stream, ManagesItsRoots) {
+  const auto a = MakeObject<CRawData>(), b = MakeObject<CRawData>();
+  CStream stream;
+  EXPECT_EQ(stream.AddRoot(nullptr), QV_E_INVALIDARG);
+  EXPECT_EQ(stream.AddRoot(a), QV_S_OK);
+  EXPECT_EQ(stream.AddRoot(a), QV_S_FALSE);
+  EXPECT_EQ(stream.SetRoot(1, b), QV_E_INVALIDARG);
+  EXPECT_EQ(stream.SetRoot(0, a), QV_S_FALSE);
+  EXPECT_EQ(stream.SetRoot(0, b), QV_S_OK);
+  EXPECT_EQ(stream.RemoveRoot(a), QV_S_FALSE);
+  EXPECT_EQ(stream.RemoveRoot(b), QV_S_OK);
+  EXPECT_EQ(stream.RemoveExtendInfoAt(0), QV_E_OUTOFRANGE);
+  EXPECT_EQ(a->References(), 1u);
+}
+
+}  // namespace
+}  // namespace QV

@@ -1,0 +1,98 @@
+// Installs one content file as a host product does: binds the plug-in by its path and drives it through what
+// it exports.
+
+#include <dlfcn.h>
+#include <fcntl.h>
+#include <sys/mman.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cstdint>
+#include <cstdio>
+#include <memory>
+#include <string>
+
+#include "platform/code_page.h"
+#include "plugins/repacker/repacker_plug.h"
+
+namespace {
+
+constexpr const char* Product = "od";
+constexpr uint16_t HostVersion = 430;
+constexpr uint16_t LastVersion = 429;
+
+// The whole file in memory, without copying it there.
+class MappedFile {
+ public:
+  explicit MappedFile(const char* path) {
+    const int file = open(path, O_RDONLY | O_CLOEXEC);
+    struct stat status {};
+    if (file < 0 || fstat(file, &status) != 0) return;
+    size = static_cast<size_t>(status.st_size);
+    data = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file, 0);
+    close(file);
+  }
+  ~MappedFile() {
+    if (IsOpen()) munmap(data, size);
+  }
+
+  bool IsOpen() const { return data != MAP_FAILED; }
+
+  void* data = MAP_FAILED;
+  size_t size = 0;
+};
+
+const char* Explain(int code) {
+  switch (code) {
+    case 0:
+      return "installed";
+    case 2:
+      return "it can't be read";
+    case 3:
+      return "the output can't be written";
+    case 4:
+      return "memory ran out";
+    case 98:
+      return "a newer engine made it";
+    default:
+      return "the plug-in refused it";
+  }
+}
+
+int Fail(const char* what, const char* why) {
+  std::fprintf(stderr, "%s: %s\n", what, why);
+  return 1;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  if (count != 4) return Fail("usage", "repack PLUGIN INPUT OUTPUT");
+  const char* pluginPath = arguments[1];
+  const char* input = arguments[2];
+  const char* output = arguments[3];
+
+  void* library = dlopen(pluginPath, RTLD_NOW | RTLD_LOCAL);
+  if (!library) return Fail(pluginPath, dlerror());
+  const auto link = reinterpret_cast<decltype(&QVRepackerLinkPlug)>(dlsym(library, "QVRepackerLinkPlug"));
+  const auto unlink =
+      reinterpret_cast<decltype(&QVRepackerUnlinkPlug)>(dlsym(library, "QVRepackerUnlinkPlug"));
+  const auto set =
+      reinterpret_cast<decltype(&QVRepackerSetPlugParam)>(dlsym(library, "QVRepackerSetPlugParam"));
+  if (!link || !unlink || !set) return Fail(pluginPath, "is no repacker plug-in");
+
+  const std::unique_ptr<CQVTmrRepackerQ, decltype(unlink)> plug(link(), unlink);
+  if (!plug || !set(plug.get(), Product, HostVersion, LastVersion))
+    return Fail(pluginPath, "doesn't serve this host");
+
+  const MappedFile content(input);
+  if (!content.IsOpen()) return Fail(input, "can't be opened, or is empty");
+  if (content.size > UINT32_MAX) return Fail(input, "is larger than content can be");
+  const std::u16string name = QV::Utf8ToWide(input);
+  const std::u16string path = QV::Utf8ToWide(output);
+  const int code =
+      plug->Repack(name.c_str(), content.data, static_cast<uint32_t>(content.size), path.c_str(), false);
+  if (code != 0) return Fail(input, Explain(code));
+  std::printf("%s: installed as %s\n", input, output);
+  return 0;
+}
