@@ -1,7 +1,6 @@
 #include "base/byte_source.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "base/files.h"
 #include "base/path.h"

@@ -93,7 +93,9 @@ class CFileIo : public CIoBuffer {
   Result ReadIn(void* buffer, uint64_t bufferSize, uint64_t length, CProgress* progress = nullptr) override;
   Result WriteOut(const void* buffer, uint64_t length, CProgress* progress = nullptr) override;
   Result Skip(uint64_t length) override;
-  std::span<const std::byte> Peek() const override { return {buffer.get() + begin, end - begin}; }
+  std::span<const std::byte> Peek() const override {
+    return {buffer.get() + begin, writing ? 0 : end - begin};
+  }
 
  private:
   Result Open(std::u16string_view path, File opened, bool forWriting);

@@ -73,10 +73,6 @@ bool File::Skip(uint64_t length) {
   return lseek(descriptor, length, SEEK_CUR) >= 0;
 }
 
-bool File::Sync() {
-  return fsync(descriptor) == 0;
-}
-
 bool File::Resize(uint64_t size) {
   return ftruncate(descriptor, size) == 0;
 }
@@ -88,11 +84,9 @@ bool File::Reserve(uint64_t offset, uint64_t length) {
   return error == 0;
 }
 
-bool File::LockShared() {
-  int result;
-  while ((result = flock(descriptor, LOCK_SH)) != 0 && errno == EINTR) {
+void File::LockShared() {
+  while (flock(descriptor, LOCK_SH) != 0 && errno == EINTR) {
   }
-  return result == 0;
 }
 
 bool File::TryLockExclusive() {

@@ -14,7 +14,8 @@ class File {
   static File OpenForWriting(const std::string& path);  // created or emptied
   static File OpenForUpdate(const std::string& path);   // regular files only, and no links
 
-  // A new file that nobody else has: `start`, hexadecimal digits, `end`. The path tells which it became.
+  // A new file that nobody else has: `start`, eight hexadecimal digits, `end`. The path tells which it
+  // became.
   static File CreateUnique(const std::string& start, const char* end, unsigned mode, std::string& path);
 
   File() = default;
@@ -33,7 +34,6 @@ class File {
   size_t Read(void* buffer, size_t length);
   bool Write(const void* buffer, size_t length);
   bool Skip(uint64_t length);
-  bool Sync();
 
   // Sets the size. New bytes are 0 and take no disk space until they are written or reserved.
   bool Resize(uint64_t size);
@@ -41,8 +41,9 @@ class File {
   // Takes the disk space of these bytes now, so that writing them through a mapping can't fail.
   bool Reserve(uint64_t offset, uint64_t length);
 
-  // Locks are advisory and end with the file object. The shared one waits for an exclusive one to end.
-  bool LockShared();
+  // Advisory locks, which end with the file object. The shared one waits for an exclusive one to end. Where
+  // the file system has no locks, nobody gets an exclusive one.
+  void LockShared();
   bool TryLockExclusive();
 
   // False once the file was deleted under us.

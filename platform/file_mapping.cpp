@@ -8,7 +8,7 @@ FileMapping::FileMapping(const File& file, size_t size) : size(size) {
   void* memory = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED, file.Descriptor(), 0);
   if (memory == MAP_FAILED) return;
   data = static_cast<std::byte*>(memory);
-  madvise(memory, size, MADV_HUGEPAGE);  // writes 1.5 times as fast where the file system can do it
+  madvise(memory, size, MADV_HUGEPAGE);  // far fewer page faults, where the file system can do it
 }
 
 FileMapping::~FileMapping() {

@@ -25,7 +25,7 @@ using MemberAddress =
                  CQuaternion*, CMatrix3*, CMatrix4*, CRts*, CBound*, CBound2D*, CBuffer<uint32_t>*,
                  CBuffer<int32_t>*, CBuffer<float>*, CBuffer<CVector3<float>>*, std::vector<uint8_t>*,
                  std::vector<int32_t>*, std::vector<uint32_t>*, std::vector<float>*,
-                 std::vector<CVector3<float>>*, std::vector<CMatrix4>*>;
+                 std::vector<CVector3<float>>*, std::vector<CQuaternion>*, std::vector<CMatrix4>*>;
 
 // The host's inspector. An object describes itself to it: a group for each class, then its members by name.
 class CMemberVisitor {

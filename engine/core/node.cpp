@@ -44,7 +44,7 @@ void CNode::DescribeMembers(CMemberVisitor& visitor) {
 // A file can name a child twice, or give it to two nodes: it stays with the first.
 Result CNode::ResolveReferences(const CLoadContext& context) {
   std::erase_if(Children, [this](const CPointer<CSpatial>& child) {
-    if (!child || child->Parent.value) return true;
+    if (!child || child->Parent) return true;
     child->SetParent(this);
     return false;
   });
@@ -57,7 +57,7 @@ Result CNode::AddChild(CSpatial* child) {
 
 Result CNode::InsertChild(size_t index, CSpatial* child) {
   if (!child) return QV_S_FALSE;
-  if (child->Parent.value) return QV_E_INVALIDARG;
+  if (child->Parent) return QV_E_INVALIDARG;
   Modified = true;
   child->SetParent(this);
   Children.insert(Children.begin() + static_cast<std::ptrdiff_t>(std::min(index, Children.size())), child);
@@ -66,7 +66,7 @@ Result CNode::InsertChild(size_t index, CSpatial* child) {
 
 Result CNode::RemoveChild(CSpatial* child) {
   if (!child) return QV_S_FALSE;
-  if (child->Parent.value != this) return QV_E_INVALIDARG;
+  if (child->Parent != this) return QV_E_INVALIDARG;
   Modified = true;
   child->SetParent(nullptr);
   return std::erase_if(Children, [child](const CPointer<CSpatial>& entry) { return entry == child; })
@@ -83,7 +83,7 @@ void CNode::RemoveAllChildren() {
 }
 
 CPointer<CSpatial> CNode::ReplaceChild(size_t index, CSpatial* child) {
-  if (index >= Children.size() || !child || child->Parent.value) return nullptr;
+  if (index >= Children.size() || !child || child->Parent) return nullptr;
   CPointer<CSpatial> old = std::exchange(Children[index], child);
   old->SetParent(nullptr);
   child->SetParent(this);

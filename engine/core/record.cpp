@@ -129,6 +129,10 @@ bool Record::MayAllocate(uint64_t bytes) {
   return true;
 }
 
+uint64_t Record::MemoryLeft() const {
+  return loader->memoryLeft;
+}
+
 void Record::Times(std::vector<Time>& times, int32_t major, int32_t minor) {
   if (!Reading() || Since(major, minor)) return Array(times);
   std::vector<float> seconds;

@@ -148,6 +148,7 @@ class Record {
 
   // For memory that a file asks for without having the bytes to fill it.
   bool MayAllocate(uint64_t bytes);
+  uint64_t MemoryLeft() const;  // that MayAllocate would still allow, while reading
 
   // The identifier under which the file's links lead to the object.
   void Identity(const CBase& object);

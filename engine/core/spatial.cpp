@@ -55,12 +55,13 @@ void CSpatial::ForEachPart(Parts& parts) {
   parts.Own(ExtraSubObject);
   parts.Own(SubObject);
   parts.Own(BoundingMeshes);
+  parts.Owner(Parent);
 }
 
 void CSpatial::DescribeMembers(CMemberVisitor& visitor) {
   static constexpr std::array stateNames{u"RS_WireFrame", u"RS_GouraudShading", u"RS_Normal"};
   visitor.Open(u"CSpatial Member");
-  visitor.ObjectMember(u"Parent", Parent.value);
+  visitor.ObjectMember(u"Parent", Parent);
   visitor.Member(u"Inherited", &Inherited);
   visitor.Member(u"Basis", &Basis);
   visitor.Member(u"Local", &Local);
@@ -122,7 +123,7 @@ Result CSpatial::RaiseDataUpdateDepthWithParent(Time time, int32_t& depth) {
 Result CSpatial::ComputeDataUpdateDepth(Time time, int32_t& depth) {
   if (Dirty) {
     int32_t fromParent = 0;
-    if (CSpatial* parent = Parent.value) {
+    if (CSpatial* parent = Parent) {
       if (const Result result = parent->RaiseDataUpdateDepthWithParent(time, fromParent); result.Failed())
         return result;
     }

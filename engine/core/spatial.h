@@ -31,7 +31,7 @@ class CSpatial : public Stored<CSpatial, CTamor, "CSpatial", 2, 7>, public CWorl
   Unassigned<CPointer<CBase>> ExtraSubObject;
   CPointer<CBase> SubObject;
   CPointer<CBoundingMesh> BoundingMeshes;
-  Personal<CLink<CSpatial>> Parent;  // who has this object below it
+  Unassigned<CLink<CSpatial>> Parent;  // who has this object below it
   int32_t Inherited = 0;             // bits: what the parent's transform doesn't pass on
   CRts Basis;                        // at rest
   CRts Local;                        // evaluated, like the parts in the world

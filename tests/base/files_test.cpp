@@ -6,7 +6,6 @@
 #include <unistd.h>
 
 #include <filesystem>
-#include <numeric>
 
 #include "base/byte_source.h"
 #include "platform/code_page.h"
@@ -132,6 +131,20 @@ TEST_F(Files, FileSourceReadsWhatWasWrittenInAnyPieces) {
   EXPECT_EQ(directory + u"\\", Path(u""));
   EXPECT_TRUE(io.CheckFileExist(Path(u"Big.bin\\")));
   EXPECT_EQ(io.OpenForReading(Path(u"none")), QV_E_FILENOTFOUND);
+}
+
+TEST_F(Files, FileSourceReachesBeyondFourGigabytes) {
+  constexpr uint64_t kSize = uint64_t{5} << 30;
+  ASSERT_EQ(WriteWholeFile(Path(u"huge"), {}), QV_S_OK);
+  fs::resize_file(folder / "huge", kSize);
+  CFileIo io;
+  ASSERT_EQ(io.OpenForReading(Path(u"huge")), QV_S_OK);
+  EXPECT_EQ(io.GetSize(), kSize);
+  EXPECT_EQ(io.Skip(kSize - 4), QV_S_OK);
+  int value = 1;
+  EXPECT_EQ(io.ReadIn(&value, 4, 4), QV_S_OK);
+  EXPECT_EQ(value, 0);
+  EXPECT_TRUE(io.IsBufferEnd());
 }
 
 TEST(FileIo, FullDiskIsReportedAtTheLatestByClose) {

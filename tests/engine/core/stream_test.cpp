@@ -138,7 +138,7 @@ TEST_F(Stream, LinksObjectsWhateverTheirOrder) {
   EXPECT_EQ(newGroup->Members[1], nullptr);
   EXPECT_EQ(newGroup->Members[2], newNode);
   EXPECT_EQ(newNode->GetChild(0)->Name, u"child");
-  EXPECT_EQ(newNode->GetChild(0)->Parent.value, newNode);
+  EXPECT_EQ(newNode->GetChild(0)->Parent, newNode);
 }
 
 TEST_F(Stream, RefusesRingsAndLinksToOtherClasses) {

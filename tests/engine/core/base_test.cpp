@@ -1,0 +1,167 @@
+#include "engine/core/base.h"
+
+#include <gtest/gtest.h>
+
+#include "content.h"
+#include "engine/core/group_data.h"
+#include "engine/core/node.h"
+#include "engine/core/raw_data.h"
+
+namespace QV {
+namespace {
+
+using namespace Testing;
+
+CPointer<CNode> MakeNode(std::u16string name, std::initializer_list<CSpatial*> children = {}) {
+  auto node = MakeObject<CNode>();
+  node->Name = std::move(name);
+  for (CSpatial* child : children) EXPECT_EQ(node->AddChild(child), QV_S_OK);
+  return node;
+}
+
+TEST(ClassInfo, NumbersClassesByName) {
+  static_assert(ClassIdFromName("CBase") == 0x0000000014229050);
+  static_assert(ClassIdFromName("cbASE") == 0x0000000014229050);
+  static_assert(ClassIdFromName("CVersionData") == 0x05DD986D78B310C0);
+  static_assert(ClassIdFromName("CTransitionKey") == 0xC1F20CADD7B210E0);
+  static_assert(ClassIdFromName("X") == 16 && ClassIdFromName("") == 0);
+  EXPECT_TRUE(CNode::Info.IsKindOf(CTamor::Info));
+  EXPECT_FALSE(CTamor::Info.IsKindOf(CNode::Info));
+}
+
+TEST(Base, LivesAsLongAsItIsShared) {
+  struct Listener : CBaseListener {
+    void OnDestroyed(CBase* object) override { name = object->Name; }
+    std::u16string name;
+  } listener;
+  auto first = MakeNode(u"node");
+  first->AddListener(&listener);
+  CPointer<CBase> second = first;
+  EXPECT_EQ(first->References(), 2u);
+  first = nullptr;
+  EXPECT_EQ(listener.name, u"");
+  second = nullptr;
+  EXPECT_EQ(listener.name, u"node");
+}
+
+TEST(Base, ReleasesChainsOfAnyLength) {
+  CPointer<CCustomData> first;
+  for (int i = 0; i < 500'000; ++i) {
+    const auto record = MakeObject<CRawData>();
+    record->SetNextRecord(first);
+    first = record;
+  }
+  CPointer<CBase> clone;
+  PointerMap map;
+  EXPECT_EQ(first->CloneWithMap(clone, map), QV_S_OK);
+  EXPECT_EQ(map.size(), 500'000u);
+  const Bytes saved = SaveRoot(first);
+  EXPECT_TRUE(LoadRoot<CRawData>(saved));
+}
+
+TEST(Base, FindsObjectsBelow) {
+  const auto leaf = MakeNode(u"leaf"), twin = MakeNode(u"leaf");
+  const auto root = MakeNode(u"root", {MakeNode(u"branch", {leaf}), twin});
+  const auto data = MakeObject<CRawData>();
+  data->Name = u"leaf";
+  root->CustomData = data;
+
+  EXPECT_EQ(root->FindByName({}), root);
+  EXPECT_EQ(root->FindByName({.Name = u"leaf"}), data);
+  EXPECT_EQ(root->FindByName({.Name = u"leaf", .Class = &CSpatial::Info}), leaf);
+  EXPECT_EQ(root->FindByName({.Name = u"leaf", .Class = &CSpatial::Info, .KindOf = false}), nullptr);
+  EXPECT_EQ(root->FindByName({.Name = u"Leaf"}), nullptr);
+  std::vector<CBase*> found;
+  root->FindAllByName(found, {.Name = u"leaf"});
+  EXPECT_EQ(found, (std::vector<CBase*>{data, leaf, twin}));
+
+  twin->CustomID = 7;
+  EXPECT_EQ(root->FindByNameWithCustomID(7, {.Name = u"leaf", .Class = &CNode::Info}), twin);
+}
+
+TEST(Base, MarksObjectsAndTheirOwners) {
+  const auto leaf = MakeNode(u"leaf"), other = MakeNode(u"other");
+  const auto branch = MakeNode(u"branch", {leaf});
+  const auto root = MakeNode(u"root", {branch, other});
+  EXPECT_TRUE(root->MarkIfInIdSet({leaf->KestID}));
+  EXPECT_TRUE(leaf->Marked && branch->Marked && !other->Marked);
+  EXPECT_EQ(root->FindByName({.Name = u"other", .OnlyMarked = true}), nullptr);
+  root->ClearMarked();
+  EXPECT_FALSE(root->Marked || leaf->Marked);
+  EXPECT_FALSE(root->MarkIfInIdSet({}));
+}
+
+TEST(Base, MeetsSharedObjectsOnceAndRingsWithoutEnd) {
+  const auto shared = MakeObject<CRawData>();
+  const auto a = MakeNode(u"a"), b = MakeNode(u"b");
+  a->SubObject = shared;
+  b->SubObject = shared;
+  const auto root = MakeNode(u"root", {a, b});
+  std::vector<CBase*> found;
+  root->FindAllByName(found, {});
+  EXPECT_EQ(found.size(), 4u);
+  EXPECT_TRUE(root->MarkIfInIdSet({shared->KestID}));
+  EXPECT_TRUE(a->Marked && b->Marked);
+
+  shared->NextRecord = shared;
+  found.clear();
+  root->FindAllByName(found, {});
+  EXPECT_EQ(found.size(), 4u);
+  shared->NextRecord = nullptr;
+}
+
+TEST(Base, ClonesTreesWithTheirLinks) {
+  const auto inside = MakeNode(u"inside"), outside = MakeNode(u"outside");
+  const auto shared = MakeObject<CRawData>();
+  inside->SubObject = shared;
+  const auto group = MakeObject<CGroupData>();
+  group->Members = {inside, outside};
+  const auto root = MakeNode(u"root", {inside});
+  root->SubObject = shared;
+  root->ExtraSubObject = CPointer<CBase>(group);
+
+  CPointer<CBase> clone, again;
+  PointerMap map;
+  ASSERT_EQ(root->CloneWithMap(clone, map), QV_S_OK);
+  EXPECT_EQ(root->CloneWithMap(again, map), QV_S_FALSE);
+  EXPECT_EQ(again, clone);
+  const auto& copy = dynamic_cast<CNode&>(*clone);
+  CSpatial* child = copy.GetChild(0);
+  ASSERT_TRUE(child && child != inside);
+  EXPECT_EQ(child->Parent, &copy);
+  EXPECT_NE(copy.SubObject, shared);
+  EXPECT_EQ(copy.SubObject, child->SubObject);
+
+  // Plain links still lead to the originals, until they are told.
+  const auto& members = dynamic_cast<CGroupData&>(*copy.ExtraSubObject).Members;
+  EXPECT_EQ(members[0], inside);
+  EXPECT_EQ(CBase::RemapReferencesInTree(clone, map), QV_S_OK);
+  EXPECT_EQ(members[0], child);
+  EXPECT_EQ(members[1], outside);
+  EXPECT_EQ(CBase::RemapReferencesInTree(nullptr, map), QV_S_OK);
+}
+
+TEST(Base, CopiesWithoutPartsAndAssignsThemShared) {
+  const auto part = MakeObject<CRawData>(), old = MakeObject<CRawData>(), kept = MakeObject<CRawData>();
+  const auto source = MakeNode(u"source", {MakeNode(u"child")});
+  source->SubObject = part;
+  source->Inherited = 5;
+  CPointer<CBase> copy;
+  ASSERT_EQ(source->CreateCopy(copy), QV_S_OK);
+  EXPECT_EQ(dynamic_cast<CNode&>(*copy).Inherited, 5);
+  EXPECT_FALSE(copy->HasContent());
+
+  const auto target = MakeNode(u"target");
+  target->SubObject = old;
+  target->ExtraSubObject = CPointer<CBase>(kept);
+  ReleaseList released;
+  ASSERT_EQ(source->AssignTo(target, released), QV_S_OK);
+  EXPECT_EQ(target->Name, u"source");
+  EXPECT_EQ(target->SubObject, part);
+  EXPECT_EQ(target->ExtraSubObject, kept);
+  EXPECT_EQ(old->References(), 2u);  // here and in the release list
+  EXPECT_EQ(source->AssignTo(part, released), QV_E_BADFORMAT);
+}
+
+}  // namespace
+}  // namespace QV

@@ -1,0 +1,126 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "engine/core/class_factory.h"
+#include "engine/core/member_visitor.h"
+#include "tests/engine/core/content.h"
+
+// What holds for every class that can be stored. The test program of a family of classes includes this once:
+//
+//   INSTANTIATE_TEST_SUITE_P(Core, StoredClass, ClassesOf(RegisterCoreClasses), StoredClassName);
+namespace QV::Testing {
+
+// Gives every described member a value of its own.
+class Filler final : public CMemberVisitor {
+ public:
+  void Open(std::u16string_view) override {}
+  void OpenElement(uint32_t) override {}
+  void Close() override {}
+  void Member(std::u16string_view name, MemberAddress value) override {
+    if (name != u"Marked") std::visit([this](auto* member) { Fill(*member); }, value);
+  }
+  void TimeMember(std::u16string_view, Time& value) override { value = ++next; }
+  void ColorMember(std::u16string_view, CVector3<float>& rgb) override { Fill(rgb); }
+  void EnumMember(std::u16string_view, int32_t& value, std::span<const char16_t* const> names) override {
+    value = static_cast<int32_t>(names.size()) - 1;
+  }
+  void ObjectMember(std::u16string_view, CBase*) override {}
+  void TextMember(std::u16string_view, std::u16string_view) override {}
+
+ private:
+  template <typename T>
+  void Fill(T& value) {
+    if constexpr (std::is_same_v<T, bool>) value = !value;
+    else if constexpr (std::is_arithmetic_v<T>) value = static_cast<T>(++next % 100);
+    else if constexpr (std::is_trivially_copyable_v<T>)
+      std::fill_n(reinterpret_cast<float*>(&value), sizeof(T) / 4, ++next);
+    else if constexpr (requires { value.Set(1); })
+      EXPECT_TRUE(value.Set(static_cast<size_t>(++next % 5 + 1) * 3).Ok());  // whole triangles
+    else value.resize(static_cast<size_t>(++next % 5 + 1));
+  }
+
+  int next = 0;
+};
+
+class StoredClass : public testing::TestWithParam<std::string> {
+ protected:
+  CPointer<CBase> Make() const { return CPointer<CBase>(GetClassFactoryMap().Find(GetParam())()); }
+};
+
+// The identifier is new with every load; it stands behind the frame, the class name and three numbers.
+inline Bytes WithoutIdentifier(Bytes file, const std::string& className) {
+  constexpr size_t frame = 15 + 4 * 4 + 9;
+  std::fill_n(file.begin() + static_cast<std::ptrdiff_t>(frame + 4 + className.size() + 12), 8, std::byte{0});
+  return file;
+}
+
+TEST_P(StoredClass, SavesWhatItMeasuresAndLoadsWhatItSaved) {
+  const CPointer<CBase> object = Make();
+  Filler filler;
+  object->DescribeMembers(filler);
+  const Bytes saved = SaveRoot(object);
+  EXPECT_EQ(saved.size(), 15 + 4 * 4 + 9 + object->GetSaveSize());
+
+  const CPointer<CBase> loaded = LoadRoot<CBase>(saved);
+  ASSERT_TRUE(loaded);
+  EXPECT_EQ(loaded->GetClassInfo().id, object->GetClassInfo().id);
+  EXPECT_EQ(WithoutIdentifier(SaveRoot(loaded), GetParam()), WithoutIdentifier(saved, GetParam()));
+}
+
+TEST_P(StoredClass, RefusesEveryTruncation) {
+  const CPointer<CBase> object = Make();
+  Filler filler;
+  object->DescribeMembers(filler);
+  const Bytes saved = SaveRoot(object);
+  for (size_t length = 0; length < saved.size(); ++length) {
+    const Bytes truncated(saved.begin(), saved.begin() + static_cast<std::ptrdiff_t>(length));
+    CStream stream;
+    EXPECT_TRUE(Load(stream, truncated).Failed()) << "at " << length << " of " << saved.size();
+  }
+}
+
+TEST_P(StoredClass, CopiesAndAssignsItsValues) {
+  const CPointer<CBase> object = Make();
+  Filler filler;
+  object->DescribeMembers(filler);
+  CPointer<CBase> copy;
+  ASSERT_EQ(object->CreateCopy(copy), QV_S_OK);
+  EXPECT_NE(copy->KestID, object->KestID);
+  EXPECT_EQ(copy->Name, object->Name);
+  EXPECT_EQ(copy->GetSaveSize(), object->GetSaveSize());
+
+  const CPointer<CBase> target = Make();
+  ReleaseList released;
+  EXPECT_EQ(object->AssignTo(target, released), QV_S_OK);
+  EXPECT_EQ(target->Name, object->Name);
+  EXPECT_EQ(object->AssignTo(nullptr, released), QV_E_INVALIDARG);
+}
+
+// The classes that a family registers.
+inline auto ClassesOf(void (*registerClasses)()) {
+  ClassFactoryMap& map = GetClassFactoryMap();
+  ClassFactoryMap before = std::exchange(map, {});
+  registerClasses();
+  std::vector<std::string> names;
+  for (const auto& [name, creator] : map.Creators()) {
+    names.push_back(name);
+    before.Register(name, creator);
+  }
+  map = std::move(before);
+  std::ranges::sort(names);
+  return testing::ValuesIn(names);
+}
+
+inline std::string StoredClassName(const testing::TestParamInfo<std::string>& info) {
+  std::string name = info.param;
+  std::erase_if(name, [](char c) { return !std::isalnum(static_cast<unsigned char>(c)); });
+  return name;
+}
+
+}  // namespace QV::Testing
