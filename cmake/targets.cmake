@@ -4,10 +4,24 @@ function(qv_sources result)
   set(${result} ${sources} PARENT_SCOPE)
 endfunction()
 
-# qv_tests(NAME libraries...): one test program from tests/<this folder>/*.cpp.
-function(qv_tests name)
+# What the calling folder has in tests/ or bench/, with its subfolders that are no targets of their own.
+function(qv_mirror top result)
   file(RELATIVE_PATH folder ${CMAKE_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
-  file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${folder}/*.cpp)
+  file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${top}/${folder}/*.cpp)
+  file(GLOB nested CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${top}/${folder}/*/*.cpp)
+  foreach(source ${nested})
+    cmake_path(GET source PARENT_PATH subfolder)
+    cmake_path(GET subfolder FILENAME subfolder)
+    if(NOT EXISTS ${CMAKE_CURRENT_SOURCE_DIR}/${subfolder}/CMakeLists.txt)
+      list(APPEND sources ${source})
+    endif()
+  endforeach()
+  set(${result} ${sources} PARENT_SCOPE)
+endfunction()
+
+# qv_tests(NAME libraries...): one test program from tests/<this folder>.
+function(qv_tests name)
+  qv_mirror(tests sources)
   if(QV_TESTS AND sources)
     find_package(GTest REQUIRED)
     include(GoogleTest)
@@ -17,10 +31,9 @@ function(qv_tests name)
   endif()
 endfunction()
 
-# qv_bench(NAME libraries...): one benchmark program from bench/<this folder>/*.cpp.
+# qv_bench(NAME libraries...): one benchmark program from bench/<this folder>.
 function(qv_bench name)
-  file(RELATIVE_PATH folder ${CMAKE_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
-  file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/bench/${folder}/*.cpp)
+  qv_mirror(bench sources)
   if(QV_BENCH AND NOT QV_SANITIZE AND sources)
     find_package(benchmark REQUIRED)
     add_executable(${name} ${sources})
