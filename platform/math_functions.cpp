@@ -67,9 +67,9 @@ Quaternion Slerp(const Quaternion& a, const Quaternion& b, float t) {
 
   double fromA = 1.0 - t, fromB = t;
   if (cosine < 1 - 1e-6) {  // nearer than that, the arc is a line
-    const double angle = std::acos(cosine), sine = std::sin(angle);
-    fromA = std::sin(fromA * angle) / sine;
-    fromB = std::sin(fromB * angle) / sine;
+    const double part = t * std::acos(cosine);
+    fromB = std::sin(part) / std::sqrt(1 - cosine * cosine);
+    fromA = std::cos(part) - cosine * fromB;
   }
   Quaternion q;
   for (int i = 0; i < 4; ++i) q[i] = static_cast<float>(fromA * a[i] + side * fromB * b[i]);

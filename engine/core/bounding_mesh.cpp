@@ -1,7 +1,5 @@
 #include "engine/core/bounding_mesh.h"
 
-#include <algorithm>
-
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
@@ -50,10 +48,15 @@ Result CBoundingMesh::SetVertexQuantity(size_t count) {
   return WorldXYZ.Set(count);
 }
 
-Result CBoundingMesh::AppendMesh(CBoundingMesh* mesh) {
-  if (!mesh) return QV_E_INVALIDARG;
+CBoundingMesh* CBoundingMesh::FindLast() {
   CBoundingMesh* last = this;
   while (last->NextMesh) last = last->NextMesh;
+  return last;
+}
+
+Result CBoundingMesh::AppendMesh(CBoundingMesh* mesh) {
+  CBoundingMesh* last = FindLast();
+  if (!mesh || mesh->FindLast() == last) return QV_E_INVALIDARG;
   last->NextMesh = mesh;
   Modified = true;
   return QV_S_OK;
@@ -61,10 +64,9 @@ Result CBoundingMesh::AppendMesh(CBoundingMesh* mesh) {
 
 Result CBoundingMesh::ApplyControls(Time time) {
   if (const Result result = CTamor::ApplyControls(time); result.Failed()) return result;
-  const auto toWorld = [this](const CVector3<float>& point) {
-    return Reference ? Vec3TransformCoord(point, Reference->WorldMatrix) : point;
-  };
-  std::transform(XYZ.begin(), XYZ.end(), WorldXYZ.begin(), toWorld);
+  if (const Result result = WorldXYZ.Set(XYZ.size(), XYZ.data()); result.Failed()) return result;
+  if (!Reference || XYZ.empty()) return QV_S_OK;
+  for (CVector3<float>& point : WorldXYZ) point = Vec3TransformCoord(point, Reference->WorldMatrix);
   return QV_S_OK;
 }
 

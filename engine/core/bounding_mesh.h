@@ -29,7 +29,7 @@ class CBoundingMesh : public Stored<CBoundingMesh, CTamor, "CBoundingMesh", 2, 3
 
   Result SetVertexQuantity(size_t count);
 
-  // Links another hull behind the last one of the chain.
+  // Links another chain behind the last hull of this one. QV_E_INVALIDARG when they have hulls in common.
   Result AppendMesh(CBoundingMesh* mesh);
 
   // Moves the vertices to where the reference stands.
@@ -39,6 +39,9 @@ class CBoundingMesh : public Stored<CBoundingMesh, CTamor, "CBoundingMesh", 2, 3
  protected:
   Result ResolveOwnNames(CBase& root) override;
   Result RemapReferences(const PointerMap& map) override;
+
+ private:
+  CBoundingMesh* FindLast();
 };
 
 }  // namespace QV

@@ -30,29 +30,4 @@ struct CClipKey : CTransitionKey {
   QV::Time GetLoopStart(QV::Time time, QV::Time loopLength) const;
 };
 
-// A clip as clip controls stored it before there were clip keys, apart from its time.
-struct LegacyClipRecord {
-  float Frequency = 1;
-  int32_t ClipID = -1;
-  int32_t LoopCount = 1;
-  Time BeginTime = 0;
-  Time EndTime = 0;
-  Time Padding = 0;
-  float TransitionRange = 200;
-  float Priority = 0;
-  bool Persist = false;
-  ETransitionType TransitionType = ETransitionType::TT_LINEAR;
-  bool Reverse = false;
-  ETransitionType TimeWarpType = ETransitionType::TT_LINEAR;
-  float TimeWarpStrength = 50;
-
-  // Clip controls up to version 2.03 stored a block without a version of its own.
-  void Read(Record& record, bool raw);
-  CClipKey ToClipKey(Time time) const;
-};
-
-// The oldest records, of clip controls up to version 2.00. The UVW-map clip control's had no transition
-// range.
-CClipKey ReadOldClipRecord(Record& record, bool hasTransitionRange);
-
 }  // namespace QV

@@ -33,6 +33,7 @@ void CControl::Transfer(Record& record) {
   record.Link(NextControl, record.Since(2, 2));
   if (record.Since(2, 4)) record.Links(ParentObject);
   else if (record.Since(2, 3)) record.Skip<int32_t>();
+  if (record.Reading()) ParentObject.clear();  // the list controls enter themselves again
 }
 
 void CControl::ForEachPart(Parts& parts) {
@@ -104,11 +105,11 @@ int CControl::QueryLatestEvent(Time time, Activity& best) const {
 }
 
 Time CControl::ScaleTime(Time time) const {
-  return RoundToInt(static_cast<float>(time) * Frequency);
+  return ToTime(static_cast<float>(time) * Frequency);
 }
 
 Time CControl::UnscaleTime(Time time) const {
-  return RoundToInt(static_cast<float>(time) / Frequency);
+  return ToTime(static_cast<float>(time) / Frequency);
 }
 
 Time CControl::MapRepeatTime(Time time, Time length, int32_t& cycle) const {
@@ -119,8 +120,14 @@ Time CControl::MapRepeatTime(Time time, Time length, int32_t& cycle) const {
   cycle = local / length;
   const float passes = static_cast<float>(local) / static_cast<float>(length);
   const float fraction = passes - static_cast<float>(cycle);
-  const Time within = RoundToInt(static_cast<float>(length) * fraction);
+  const Time within = ToTime(static_cast<float>(length) * fraction);
   return Repeat != ERepeatType::RT_WRAP && cycle % 2 == 1 ? length - within : within;
+}
+
+Time CControl::MapRepeatTime(Time time) const {
+  if (Repeat == ERepeatType::RT_CLAMP) return ScaleTime(time);
+  int32_t cycle = 0;
+  return MapRepeatTime(time, GetEndTime(), cycle);
 }
 
 Result CControl::UpdateSubControls(Time time) {

@@ -20,8 +20,8 @@ class CControl : public Stored<CControl, CTamor, "CControl", 2, 4> {
   float Weight = 1;
   float Priority = 0;
   bool Active = true;
-  CPointer<CControl> NextControl;             // of the chain that this control belongs to
-  std::vector<CLink<CControl>> ParentObject;  // the list controls that have this one
+  CPointer<CControl> NextControl;                         // of the chain that this control belongs to
+  Unassigned<std::vector<CLink<CControl>>> ParentObject;  // the list controls that have this one
 
   void Transfer(Record& record) override;
   void ForEachPart(Parts& parts) override;
@@ -83,6 +83,7 @@ class CControl : public Stored<CControl, CTamor, "CControl", 2, 4> {
 
   // The local time within one pass over `length`, and which pass it is.
   Time MapRepeatTime(Time time, Time length, int32_t& cycle) const;
+  Time MapRepeatTime(Time time) const;  // over the control's own length
 
  protected:
   // Evaluates the controls of this control. QV_S_FALSE when it is not Active and has nothing to do itself.

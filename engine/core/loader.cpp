@@ -39,6 +39,11 @@ Loader::Loader(std::span<const std::byte> section, int32_t fileVersion, const CI
   record.loader = this;
 }
 
+Loader::~Loader() {
+  resolving = false;
+  if (!linked) TransferLinks();
+}
+
 Result Loader::ReadCount(uint32_t& count) {
   record.Value(count);
   return record.GetResult();
@@ -120,11 +125,7 @@ void Loader::TransferLinks() {
   for (current = 0; current < objects.size(); ++current) {
     if (!objects[current].linked) objects[current].object->Transfer(links);
   }
-}
-
-void Loader::Unlink() {
-  resolving = false;
-  TransferLinks();
+  linked = true;
 }
 
 Result Loader::Link() {
@@ -136,6 +137,12 @@ Result Loader::Link() {
     if (const Result result = RefuseRings(); result.Failed()) return result;
   }
   return FinishObjects();
+}
+
+void Loader::TakeUnowned(std::vector<CPointer<CBase>>& list) {
+  for (Entry& entry : objects) {
+    if (entry.object->References() == 1) list.push_back(std::move(entry.object));
+  }
 }
 
 // An object below itself would never be released, and no walk over the rest could rely on an order.

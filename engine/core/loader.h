@@ -44,6 +44,7 @@ class CLoadContext {
 class Loader {
  public:
   Loader(std::span<const std::byte> section, int32_t fileVersion, const CIoBuffer& io);
+  ~Loader();  // leaves every link empty that was not turned into an object
   Loader(const Loader&) = delete;
   Loader& operator=(const Loader&) = delete;
 
@@ -67,8 +68,8 @@ class Loader {
   // Turns the identifiers that the objects' links hold into objects, then lets the objects finish.
   Result Link();
 
-  // Leaves every link empty, after a failure or where a section's links lead nowhere.
-  void Unlink();
+  // Hands over the objects that nobody owns: links may still lead to them.
+  void TakeUnowned(std::vector<CPointer<CBase>>& list);
 
  private:
   friend class CLoadContext;
@@ -107,6 +108,7 @@ class Loader {
   float lastShare = 0;
   size_t current = 0;  // the object that is being linked
   bool resolving = true;
+  bool linked = false;
   bool linksBackwards = false;  // a part that was read before its owner: there may be a ring
 };
 

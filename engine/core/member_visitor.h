@@ -17,6 +17,7 @@
 namespace QV {
 
 class CBase;
+struct CPixelBuffer;
 
 // Where a described member lies, by its type. The host may change the value there.
 using MemberAddress =
@@ -42,6 +43,7 @@ class CMemberVisitor {
   virtual void EnumMember(std::u16string_view name, int32_t& value,
                           std::span<const char16_t* const> names) = 0;
   virtual void ObjectMember(std::u16string_view name, CBase* object) = 0;
+  virtual void PixelMember(std::u16string_view name, CPixelBuffer& pixels) = 0;
 
   // A value that is only shown.
   virtual void TextMember(std::u16string_view name, std::u16string_view text) = 0;

@@ -52,7 +52,7 @@ Result CNode::ResolveReferences(const CLoadContext& context) {
 }
 
 Result CNode::AddChild(CSpatial* child) {
-  return InsertChild(Children.size(), child);
+  return CNode::InsertChild(Children.size(), child);
 }
 
 Result CNode::InsertChild(size_t index, CSpatial* child) {
@@ -75,10 +75,10 @@ Result CNode::RemoveChild(CSpatial* child) {
 }
 
 void CNode::RemoveAllChildren() {
-  while (!Children.empty()) {
-    if (Children.back()) Children.back()->SetParent(nullptr);
-    Children.pop_back();
+  for (const CPointer<CSpatial>& child : Children) {
+    if (child && child->Parent == this) child->SetParent(nullptr);  // an assignment may have shared it
   }
+  Children.clear();
   Modified = true;
 }
 

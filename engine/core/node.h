@@ -18,18 +18,26 @@ class CNode : public Stored<CNode, CSpatial, "CNode", 2, 5> {
   bool ActiveGizmo = false;
   float GizmoSize = 0;
 
+  CNode() = default;
+  CNode(const CNode&) = default;
+  CNode& operator=(const CNode&) = default;
+  ~CNode() override { RemoveAllChildren(); }
+
   void Transfer(Record& record) override;
   void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
   Result ResolveReferences(const CLoadContext& context) override;
 
   // A child has one parent: QV_E_INVALIDARG for one that has another, QV_S_FALSE when there is nothing to do.
-  Result AddChild(CSpatial* child);
-  Result InsertChild(size_t index, CSpatial* child);
-  Result RemoveChild(CSpatial* child);
-  void RemoveAllChildren();
-  CPointer<CSpatial> ReplaceChild(size_t index, CSpatial* child);  // the old one; null when nothing changes
-  CSpatial* GetChild(size_t index) const { return index < Children.size() ? Children[index].Get() : nullptr; }
+  virtual Result AddChild(CSpatial* child);
+  virtual Result InsertChild(size_t index, CSpatial* child);
+  virtual Result RemoveChild(CSpatial* child);
+  virtual void RemoveAllChildren();
+  // Answers the old child, or null when nothing changes.
+  virtual CPointer<CSpatial> ReplaceChild(size_t index, CSpatial* child);
+  virtual CSpatial* GetChild(size_t index) const {
+    return index < Children.size() ? Children[index].Get() : nullptr;
+  }
   int32_t IndexOfChild(const CSpatial* child) const;
 
   Result CollectObjects(std::vector<CSpatial*>& objects) override;

@@ -138,7 +138,7 @@ void Record::Times(std::vector<Time>& times, int32_t major, int32_t minor) {
   std::vector<float> seconds;
   Array(seconds);
   times.resize(seconds.size());
-  std::ranges::transform(seconds, times.begin(), RoundToInt);
+  std::ranges::transform(seconds, times.begin(), ToTime);
 }
 
 void Record::Identity(const CBase& object) {

@@ -9,6 +9,7 @@
 #include <span>
 #include <string>
 #include <type_traits>
+#include <utility>
 #include <vector>
 
 #include "base/result.h"
@@ -86,6 +87,13 @@ class Record {
   // All that is left of the object's record.
   void Rest(std::vector<std::byte>& bytes);
 
+  // Bytes in memory that the caller makes; while reading, only once the file is known to have as many.
+  void ArrayBytes(void* data, size_t size) {
+    if (mode == Mode::Measuring) measured.arrays += size;
+    if (size) Bytes(data, size);
+  }
+  bool Fits(uint64_t count, size_t bytes) const { return bytes == 0 || count <= Left() / bytes; }
+
   // --- Lists: a count, then the elements. A stored count of 0 leaves the list as it was. ---
 
   template <PlainValue T>
@@ -123,6 +131,23 @@ class Record {
     for (T& element : list) {
       if (Failed()) return;
       transfer(element);
+    }
+  }
+
+  // The entries of a map, by their keys. One that a file has twice keeps its later value.
+  template <typename Map, typename Transfer>
+  void Entries(Map& map, size_t bytes, Transfer transfer) {
+    const size_t count = Count(map.size(), bytes);
+    if (Reading()) map.clear();
+    for (auto& [key, value] : map) {
+      typename Map::key_type stored = key;
+      transfer(stored, value);
+    }
+    for (size_t i = 0; Reading() && i < count; ++i) {
+      typename Map::key_type key{};
+      typename Map::mapped_type value{};
+      transfer(key, value);
+      map.insert_or_assign(std::move(key), std::move(value));
     }
   }
 
@@ -220,7 +245,6 @@ class Record {
     else return dynamic_cast<T*>(object) != nullptr;
   }
 
-  bool Fits(uint64_t count, size_t bytes) const { return bytes == 0 || count <= Left() / bytes; }
   uint64_t Left() const { return static_cast<uint64_t>(end - cursor); }
 
   void Bytes(void* data, size_t size) {
@@ -233,10 +257,6 @@ class Record {
     } else if (mode == Mode::Measuring) {
       measured.stored += size;
     }
-  }
-  void ArrayBytes(void* data, size_t size) {
-    if (mode == Mode::Measuring) measured.arrays += size;
-    if (size) Bytes(data, size);
   }
   void Write(const void* data, size_t size);
 

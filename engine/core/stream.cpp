@@ -42,6 +42,7 @@ Result CStream::RemoveRoot(CBase* object) {
 
 void CStream::Reset() {
   roots.clear();
+  unowned.clear();
   rawObjects = {};
   ownRawObjects.Clear();
 }

@@ -104,6 +104,7 @@ class CStream {
   ObjectList records;
   ObjectList extendInfo;
   ObjectList roots;
+  ObjectList unowned;  // loaded objects that only plain links lead to
   std::span<const std::byte> rawObjects;
   CBuffer<std::byte> ownRawObjects;  // where the source had them not in memory
   std::map<ObjectID, std::vector<int32_t>> idValues;

@@ -27,6 +27,12 @@ struct Report {
   void Step(float fraction) const {
     if (watcher) watcher->Step(fraction);
   }
+  void PushRange(float fraction) const {
+    if (watcher) watcher->PushRange(fraction);
+  }
+  void PopRange() const {
+    if (watcher) watcher->PopRange();
+  }
 };
 
 // A piece of the source: in place where the source lends its memory, else a copy.
@@ -99,8 +105,10 @@ Result CStream::ReadHeader(CValueStream& values) {
 }
 
 Result CStream::LoadSections(CValueStream& values, SkipOptions skip, uint32_t sections, CProgress* watcher) {
+  const Report report{watcher};
   for (const uint32_t section : {Thumbnail, RecordList, ExtendInfoList, Objects}) {
-    Report{watcher}.Step(0.05f);
+    report.Step(0.05f);
+    if (section == Objects) report.PushRange(0.8f);
     uint32_t size = 0;
     if (const Result result = values.Read(size); result.Failed()) return result;
 
@@ -122,6 +130,7 @@ Result CStream::LoadSections(CValueStream& values, SkipOptions skip, uint32_t se
       return result;
     }
   }
+  report.PopRange();
   return QV_S_OK;
 }
 
@@ -148,7 +157,6 @@ Result CStream::LoadOldFile(std::span<const std::byte> bytes, SkipOptions skip, 
   if (version < 200) {
     if (marker != "_TamorThumbnail") return QV_E_BADFORMAT;
     const Result result = thumbnailPart.ReadObject("CThumbnail", UnknownClass::Refused, thumbnail);
-    thumbnailPart.Unlink();
     if (result.Failed()) return result;
   } else if (!marker.empty()) {
     if (marker != "_Thumbnail") return QV_E_BADFORMAT;
@@ -176,10 +184,7 @@ Result CStream::LoadOldFile(std::span<const std::byte> bytes, SkipOptions skip, 
 Result CStream::LoadThumbnail(Loader& loader, bool skip) {
   std::string_view className;
   if (const Result result = loader.ReadName(className); result.Failed()) return result;
-  const Result result =
-      loader.ReadObject(className, skip ? UnknownClass::Kept : UnknownClass::Refused, thumbnail);
-  loader.Unlink();
-  return result;
+  return loader.ReadObject(className, skip ? UnknownClass::Kept : UnknownClass::Refused, thumbnail);
 }
 
 Result CStream::LoadList(Loader& loader, bool skip, ObjectList& list) {
@@ -195,7 +200,6 @@ Result CStream::LoadList(Loader& loader, bool skip, ObjectList& list) {
     result = loader.ReadObject(className, skip ? UnknownClass::Kept : UnknownClass::Refused, object);
     if (result.Ok()) list.push_back(std::move(object));
   }
-  loader.Unlink();
   return result;
 }
 
@@ -215,8 +219,9 @@ Result CStream::LoadObjects(Loader& loader, bool skip, CProgress* watcher) {
     if (isRoot && object) static_cast<void>(AddRoot(object));
     report.Step(loader.LastShare());
   }
-  if (result.Ok()) return loader.Link();
-  loader.Unlink();
+  if (result.Failed()) return result;
+  result = loader.Link();
+  loader.TakeUnowned(unowned);
   return result;
 }
 

@@ -16,6 +16,17 @@ inline constexpr Time TIME_ENDLESS_NEG = -1073741826;  // ends an empty range th
 
 inline constexpr float FPS_60 = 60.0f;
 
+// The nearest time, and the nearest end of the timeline for what lies beyond it.
+inline Time ToTime(double milliseconds) {
+  return RoundToInt(milliseconds);
+}
+inline Time AddTimes(Time a, Time b) {
+  return ToTime(static_cast<double>(a) + static_cast<double>(b));
+}
+inline Time SubtractTimes(Time a, Time b) {
+  return ToTime(static_cast<double>(a) - static_cast<double>(b));
+}
+
 // The nearest time at which a frame begins.
 inline Time SnapTimeToFrame(Time time, float framesPerSecond) {
   const int32_t frame = RoundToInt(static_cast<float>(time) * framesPerSecond / 1000.0f);

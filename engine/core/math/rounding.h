@@ -8,7 +8,7 @@
 namespace QV {
 
 // The nearest integer, halves away from zero. What no int32 can hold gives the nearest one, NaN gives 0.
-inline int32_t RoundToInt(float value) {
+inline int32_t RoundToInt(double value) {
   if (std::isnan(value)) return 0;
   const double shifted = value > 0 ? value + 0.5 : value - 0.5;
   if (shifted >= std::numeric_limits<int32_t>::max()) return std::numeric_limits<int32_t>::max();

@@ -5,8 +5,9 @@
 namespace QV {
 
 CMatrix3 RtsStretchMatrix(const CRts& rts) {
-  const CMatrix3 axes = rts.Stretch.ToMatrix3();
   const CVector3<float> scale = rts.Scale * rts.Sign;
+  if (rts.Stretch == CQuaternion::IDENTITY) return {{scale.x, 0, 0, 0, scale.y, 0, 0, 0, scale.z}};
+  const CMatrix3 axes = rts.Stretch.ToMatrix3();
   CMatrix3 scaled = TransposeMatrix3(axes);
   for (int row = 0; row < 3; ++row) {
     const auto [x, y, z] = scaled.Row(row);

@@ -20,7 +20,10 @@ void FilterLinearPart(CMatrix4& matrix, const CWorldParts& parent, int32_t inher
 }  // namespace
 
 CWorldParts RtsToWorldParts(const CRts& rts) {
-  return {RtsStretchMatrix(rts), rts.Rotate.ToMatrix3(), RtsToMatrix(rts)};
+  CWorldParts world{RtsStretchMatrix(rts), rts.Rotate.ToMatrix3(), {}};
+  Matrix4SetRotation3(world.WorldMatrix, MultiplyMatrix3(world.WorldScale, world.WorldRotate));
+  world.WorldMatrix.SetTranslation(rts.Translate);
+  return world;
 }
 
 void ComposeWorldWithParent(CWorldParts& world, const CWorldParts& parent, int32_t inherited) {

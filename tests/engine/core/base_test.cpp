@@ -148,6 +148,7 @@ TEST(Base, CopiesWithoutPartsAndAssignsThemShared) {
   source->Inherited = 5;
   CPointer<CBase> copy;
   ASSERT_EQ(source->CreateCopy(copy), QV_S_OK);
+  EXPECT_EQ(copy->Name, u"source");
   EXPECT_EQ(dynamic_cast<CNode&>(*copy).Inherited, 5);
   EXPECT_FALSE(copy->HasContent());
 

@@ -141,6 +141,16 @@ TEST_F(Stream, LinksObjectsWhateverTheirOrder) {
   EXPECT_EQ(newNode->GetChild(0)->Parent, newNode);
 }
 
+TEST_F(Stream, KeepsWhatNobodyOwns) {
+  const auto group = MakeObject<CGroupData>();
+  const auto member = MakeObject<CNode>();
+  group->Members = {member};
+  const Bytes saved = SaveRoot(group);
+  CStream stream;
+  ASSERT_EQ(Load(stream, saved), QV_S_OK);
+  EXPECT_EQ(Save(stream).size(), saved.size());
+}
+
 TEST_F(Stream, RefusesRingsAndLinksToOtherClasses) {
   // A UVW map whose indexing is said to be the object given.
   const auto map = [](uint64_t identifier, uint64_t control, uint64_t data) {
@@ -206,6 +216,29 @@ TEST_F(Stream, ManagesItsRoots) {
   EXPECT_EQ(stream.RemoveRoot(b), QV_S_OK);
   EXPECT_EQ(stream.RemoveExtendInfoAt(0), QV_E_OUTOFRANGE);
   EXPECT_EQ(a->References(), 1u);
+}
+
+TEST_F(Stream, ReportsItsProgress) {
+  struct Watcher : CProgress {
+    void SetPosition(float fraction) override { position = start + fraction * range; }
+    void Step(float fraction) override { position += fraction * range; }
+    void PushRange(float fraction) override {
+      start = position;
+      range = fraction;
+    }
+    void PopRange() override {
+      position = start + range;
+      start = 0;
+      range = 1;
+    }
+    float position = 0, start = 0, range = 1;
+  } watcher;
+  const Bytes file = MakeFile({}, {}, {}, (ByteWriter() << Root(RawDataRecord(5)) << RawDataRecord(6)).bytes);
+  CMemoryIo io(file);
+  CStream stream;
+  stream.SetIo(&io);
+  EXPECT_EQ(stream.Load(SkipAll, ParseAll, &watcher), QV_S_OK);
+  EXPECT_FLOAT_EQ(watcher.position, 1);
 }
 
 }  // namespace

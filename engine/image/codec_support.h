@@ -1,0 +1,51 @@
+#pragma once
+
+#include <csetjmp>
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <utility>
+#include <vector>
+
+#include "base/result.h"
+#include "engine/image/pixel_buffer.h"
+
+namespace QV {
+
+// Gives the buffer the shape of a picture from outside. Its pixels are undefined, and a size that no real
+// picture has is refused before anything is allocated.
+Result AllocatePicture(CPixelBuffer& buffer, int64_t width, int64_t height, EPixelFormat format);
+
+// What every codec for colours takes.
+inline constexpr EPixelFormat kColourPixels[] = {PF_BGR8, PF_BGRA8};
+
+// Gives `converted` the source's picture in one of these formats, whatever its own. QV_S_FALSE, and nothing
+// done, when it is in one of them already.
+Result ConvertToAnyOf(std::span<const EPixelFormat> formats, const CPixelBuffer& source,
+                      CPixelBuffer& converted);
+
+// For the callbacks of C libraries, through which no exception may pass: false when memory is out.
+bool AppendBytes(std::vector<std::byte>& bytes, const void* data, size_t length) noexcept;
+
+// Density units of image files, and the resolution that JPEG and TIFF keep in a pixel buffer.
+enum : int { DENSITY_INCH = 1, DENSITY_CENTIMETRE = 2 };
+int32_t DensityToDotsPerMetre(float density, int unit);
+int32_t DotsPerMetreToDensity(int32_t dots, int unit);
+
+// Calls into a C library that can't go on after an error: its error callback calls Leave(), and Run() answers
+// false. Nothing that is made inside may need a destructor.
+class LibraryCalls {
+ public:
+  template <typename Calls>
+  bool Run(Calls&& calls) {
+    if (setjmp(target) != 0) return false;
+    std::forward<Calls>(calls)();
+    return true;
+  }
+  [[noreturn]] void Leave() { longjmp(target, 1); }
+
+ private:
+  jmp_buf target;
+};
+
+}  // namespace QV

@@ -1,0 +1,8 @@
+#pragma once
+
+namespace QV {
+
+// Makes the images of content files loadable.
+void RegisterImageClasses();
+
+}  // namespace QV

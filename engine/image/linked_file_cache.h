@@ -1,0 +1,38 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <string>
+#include <utility>
+
+#include "base/files.h"
+
+namespace QV {
+
+// Finds what was read from a file before, as long as neither the file nor the object has changed since. With
+// CPointer it keeps the objects; with CLink they have to be removed when they go.
+template <typename Link>
+class LinkedFileCache {
+ public:
+  Link Find(const std::u16string& path) const {
+    const auto entry = entries.find(path);
+    if (entry == entries.end()) return {};
+    const auto& [object, fileSize] = entry->second;
+    return object->Modified || fileSize != GetFileSizeByPath(path) ? Link() : object;
+  }
+  void Add(const std::u16string& path, const Link& object) {
+    entries.insert_or_assign(path, Entry{object, GetFileSizeByPath(path)});
+  }
+  void Remove(const void* object) {
+    std::erase_if(entries, [object](const auto& entry) { return entry.second.object.Get() == object; });
+  }
+
+ private:
+  struct Entry {
+    Link object;
+    int64_t fileSize;
+  };
+  std::map<std::u16string, Entry> entries;
+};
+
+}  // namespace QV
