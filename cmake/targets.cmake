@@ -37,7 +37,7 @@ function(qv_bench name)
   if(QV_BENCH AND NOT QV_SANITIZE AND sources)
     find_package(benchmark REQUIRED)
     add_executable(${name} ${sources})
-    target_link_libraries(${name} PRIVATE ${ARGN} benchmark::benchmark)
+    target_link_libraries(${name} PRIVATE ${ARGN} benchmark::benchmark_main)
   endif()
 endfunction()
 

@@ -152,6 +152,7 @@ class CBase {
   Result CloneTree(PointerMap& map, std::vector<std::pair<const CBase*, CPointer<CBase>>>& made) const;
 
   WalkState walk = WalkState::None;  // only while a walk is under way
+  uint16_t depthBelow = 0;           // likewise
   uint32_t references = 0;
   std::unique_ptr<std::vector<CBaseListener*>> listeners;
 };

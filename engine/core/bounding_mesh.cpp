@@ -23,7 +23,7 @@ void CBoundingMesh::Transfer(Record& record) {
 
 void CBoundingMesh::ForEachPart(Parts& parts) {
   CTamor::ForEachPart(parts);
-  parts.Own(NextMesh);
+  parts.Own(NextMesh, Parts::Chained);
   parts.Refer(Reference);
 }
 

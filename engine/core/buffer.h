@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
+#include <cstring>
 #include <memory>
 #include <new>
 #include <span>
@@ -70,7 +71,7 @@ class CBuffer {
   const T& operator[](size_t index) const { return data()[index]; }
 
   friend bool operator==(const CBuffer& a, const CBuffer& b) {
-    return std::equal(a.begin(), a.end(), b.begin(), b.end());
+    return a.count == b.count && (a.empty() || std::memcmp(a.data(), b.data(), a.count * sizeof(T)) == 0);
   }
 
  private:

@@ -38,7 +38,7 @@ void CControl::Transfer(Record& record) {
 
 void CControl::ForEachPart(Parts& parts) {
   CTamor::ForEachPart(parts);
-  parts.Own(NextControl, Parts::Unowned);
+  parts.Own(NextControl, Parts::Unowned | Parts::Chained);
   parts.Owner(Object);
   parts.Owner(ParentObject);
 }
@@ -79,8 +79,8 @@ Result CControl::RemoveParentObject(CControl* parent) {
 }
 
 Result CControl::SetTarget(CTamor* object) {
-  if (object == Object) return QV_S_FALSE;
-  if (object && Object) return QV_E_BADFORMAT;
+  if (object == Object.Object()) return QV_S_FALSE;  // which may be gone by now
+  if (object && Object.Object()) return QV_E_BADFORMAT;
   const auto isBoundElsewhere = [object](const CLink<CControl>& parent) {
     return parent->Object && parent->Object != object;
   };

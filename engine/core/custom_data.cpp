@@ -46,7 +46,7 @@ void CCustomData::Transfer(Record& record) {
 }
 
 void CCustomData::ForEachPart(Parts& parts) {
-  parts.Own(NextRecord, Parts::Unowned);
+  parts.Own(NextRecord, Parts::Unowned | Parts::Chained);
 }
 
 }  // namespace QV

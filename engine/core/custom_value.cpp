@@ -1,5 +1,6 @@
 #include "engine/core/custom_value.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "engine/core/parts.h"
@@ -46,6 +47,12 @@ void CCustomValue::ForEachPart(Parts& parts) {
       pair.Value.ForEachPart(parts);
     }
   }
+}
+
+bool CCustomValue::IsComplete() const {
+  const auto* table = std::get_if<Table>(&Content);
+  const auto isComplete = [](const Pair& pair) { return pair.Key.IsComplete() && pair.Value.IsComplete(); };
+  return table ? std::ranges::all_of(*table, isComplete) : Content.index() != 0;
 }
 
 }  // namespace QV

@@ -21,6 +21,9 @@ class CCustomValue {
   // `depth` counts the tables around the value.
   void Transfer(Record& record, int depth = 0);
   void ForEachPart(Parts& parts);
+
+  // Whether neither the value nor one in its tables is empty; others can't be stored.
+  bool IsComplete() const;
 };
 
 struct CCustomValue::Pair {

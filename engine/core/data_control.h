@@ -8,8 +8,8 @@ namespace QV {
 class CDataControl : public Stored<CDataControl, CControl, "CDataControl", 2, 0> {
  public:
   void Transfer(Record& record) override;
-  Result UpdateControls(Time) final { return QV_S_FALSE; }
-  Result ApplyTransform() final { return QV_S_FALSE; }
+  Result UpdateControls(Time) override { return QV_S_FALSE; }
+  Result ApplyTransform() override { return QV_S_FALSE; }
   bool IsDataControl() const override { return true; }
 };
 

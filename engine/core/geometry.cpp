@@ -78,6 +78,9 @@ void CGeometry::DescribeMembers(CMemberVisitor& visitor) {
 Result CGeometry::ResolveReferences(const CLoadContext& context) {
   const CGeometryData* data = GeometryDataList.empty() ? nullptr : GeometryDataList[0].Get();
   if (data && context.StoredVersion(Info) < 205) {
+    const uint64_t vertices = data->XYZ.size() + data->Normal.size();
+    if (const Result result = context.Reserve(vertices * sizeof(CVector3<float>)); result.Failed())
+      return result;
     if (const Result result = WorldXYZ.Set(data->XYZ.size()); result.Failed()) return result;
     if (const Result result = WorldNormal.Set(data->Normal.size()); result.Failed()) return result;
   }

@@ -1,19 +1,33 @@
 #include "engine/core/info_records.h"
 
+#include <tuple>
+#include <utility>
+
 #include "base/value_stream.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/record.h"
 
 namespace QV {
 
-void CCarriedData::Transfer(Record& record) {
-  CCustomData::Transfer(record);
-  record.Level(GetClassInfo());
+void CarriedLevel::Transfer(Record& record, const ClassInfo& info) {
+  if (record.Reading()) {
+    record.Level(info);
+    Version = record.StoredVersion(info);
+  } else {
+    ClassInfo stored = info;
+    if (Version >= 0) std::tie(stored.major, stored.minor) = std::pair(Version / 100, Version % 100);
+    record.KeyLevel(stored);
+  }
   record.Rest(Content);
 }
 
+void CCarriedData::Transfer(Record& record) {
+  CCustomData::Transfer(record);
+  Level.Transfer(record, GetClassInfo());
+}
+
 void CVersionData::Transfer(Record& record) {
-  if (!record.Reading() && Content.empty()) {
+  if (!record.Reading() && Level.Content.empty()) {
     CCustomData::Transfer(record);
     record.Level(Info);
     record.Text(AppName);
@@ -26,11 +40,12 @@ void CVersionData::Transfer(Record& record) {
   if (!record.Reading()) return;
 
   // A record that holds anything else than these four stays as it is.
-  CMemoryIo io{std::span<const std::byte>(Content)};
+  CMemoryIo io{std::span<const std::byte>(Level.Content)};
   CValueStream values(io);
-  const bool known = values.Read(AppName).Ok() && values.Read(Description).Ok() &&
-                     values.Read(AppVersion).Ok() && values.Read(DataVersion).Ok() && io.IsBufferEnd();
-  if (known) Content.clear();
+  const bool known = Level.Version == Info.Version() && values.Read(AppName).Ok() &&
+                     values.Read(Description).Ok() && values.Read(AppVersion).Ok() &&
+                     values.Read(DataVersion).Ok() && io.IsBufferEnd();
+  if (known) Level.Content.clear();
 }
 
 void CVersionData::DescribeMembers(CMemberVisitor& visitor) {
@@ -45,8 +60,7 @@ void CVersionData::DescribeMembers(CMemberVisitor& visitor) {
 
 void CXmlRawData::Transfer(Record& record) {
   CRawData::Transfer(record);
-  record.Level(Info);
-  record.Rest(content);
+  level.Transfer(record, Info);
 }
 
 }  // namespace QV

@@ -8,10 +8,18 @@
 
 namespace QV {
 
-// A record whose content the engine carries without looking into it.
+// A class level that the engine carries without looking into it: it goes back as it came.
+struct CarriedLevel {
+  int32_t Version = -1;  // the class's own when there is none
+  std::vector<std::byte> Content;
+
+  void Transfer(Record& record, const ClassInfo& info);
+};
+
+// A record with such a level.
 class CCarriedData : public CCustomData {
  public:
-  std::vector<std::byte> Content;
+  CarriedLevel Level;
 
   void Transfer(Record& record) override;
 };
@@ -41,7 +49,7 @@ class CXmlRawData : public Stored<CXmlRawData, CRawData, "CXmlRawData", 2, 0> {
   void Transfer(Record& record) override;
 
  private:
-  std::vector<std::byte> content;
+  CarriedLevel level;
 };
 
 }  // namespace QV

@@ -72,8 +72,9 @@ KeyMatch FindTimeInterval(Time time, std::span<const Key> keys, size_t& cursor, 
   if (match == KeyMatch::OnKey) match = KeyMatch::Forward;  // it was reached, not met at the start
   if (cursor + 1 == keys.size()) return match;
   interval.Next = cursor + 1;
-  interval.Fraction = static_cast<float>(time - TimeOf(keys[cursor])) /
-                      static_cast<float>(TimeOf(keys[cursor + 1]) - TimeOf(keys[cursor]));
+  const double previous = TimeOf(keys[cursor]);  // the distance of two times can exceed a time
+  interval.Fraction =
+      static_cast<float>(time - previous) / static_cast<float>(TimeOf(keys[cursor + 1]) - previous);
   return match;
 }
 

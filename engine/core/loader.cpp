@@ -23,6 +23,12 @@ std::u16string CLoadContext::SearchDirectory() const {
   return loader.record.SearchDirectory();
 }
 
+Result CLoadContext::Reserve(uint64_t bytes) const {
+  if (bytes > loader.memoryLeft) return QV_E_OUTOFMEMORY;
+  loader.memoryLeft -= bytes;
+  return QV_S_OK;
+}
+
 CBase* CLoadContext::FindObject(const CAnyLink& link) const {
   if (!link.IsPending()) return link.Object();
   const uint32_t index = loader.targets[link.PendingNumber()];
@@ -78,7 +84,7 @@ Result Loader::ReadObject(std::string_view className, UnknownClass unknown, CPoi
 }
 
 Result Loader::ReadFields(CPointer<CBase>& object, uint64_t dataSize) {
-  objects.push_back({object, 0, false});
+  objects.push_back({object, 0, 0, false});
   record.levels.clear();
   record.recordEnd = dataSize && dataSize <= record.Left() ? record.cursor + dataSize : nullptr;
   object->Transfer(record);
@@ -115,8 +121,12 @@ bool Loader::Identify(uint64_t identifier) {
 CBase* Loader::Target(size_t number, bool owned) {
   const uint32_t index = resolving ? targets[number] : NoObject;
   if (index == NoObject) return nullptr;
-  linksBackwards |= owned && index <= current;
-  return objects[index].object;
+  Entry& target = objects[index];
+  if (owned) {
+    target.depth = std::max(target.depth, static_cast<uint16_t>(objects[current].depth + 1));
+    suspicious |= index <= current || target.depth >= MaxDepth;
+  }
+  return target.object;
 }
 
 void Loader::TransferLinks() {
@@ -130,13 +140,19 @@ void Loader::TransferLinks() {
 
 Result Loader::Link() {
   TransferLinks();
+  Result result = suspicious ? CheckStructure() : QV_S_OK;
+  if (result.Ok() && !later.empty()) {
+    result = RunLater();
+    if (const Result structure = CheckStructure(); structure.Failed()) result = structure;
+  }
+  return result.Failed() ? result : FinishObjects();
+}
+
+Result Loader::RunLater() {
   for (auto& [index, work] : later) {
     if (const Result result = work(CLoadContext(*this, index)); result.Failed()) return result;
   }
-  if (linksBackwards || !later.empty()) {
-    if (const Result result = RefuseRings(); result.Failed()) return result;
-  }
-  return FinishObjects();
+  return QV_S_OK;
 }
 
 void Loader::TakeUnowned(std::vector<CPointer<CBase>>& list) {
@@ -145,18 +161,19 @@ void Loader::TakeUnowned(std::vector<CPointer<CBase>>& list) {
   }
 }
 
-// An object below itself would never be released, and no walk over the rest could rely on an order.
-Result Loader::RefuseRings() {
-  bool ring = false;
+// An object below itself would never be released, and no walk over the rest could rely on an order. Objects
+// that lie too deep would overflow the stack when they are evaluated.
+Result Loader::CheckStructure() {
+  bool sound = false;
   {
     Walk walk;
     for (const Entry& entry : objects) {
       walk.Start(entry.object);
       while (walk.Next()) continue;
     }
-    ring = walk.HasMetRing();
+    sound = !walk.HasMetRing() && walk.Depth() <= MaxDepth;
   }
-  if (!ring) return QV_S_OK;
+  if (sound) return QV_S_OK;
   for (const Entry& entry : objects) {
     if (!entry.linked) DropParts(*entry.object);
   }

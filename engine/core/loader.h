@@ -20,12 +20,16 @@ namespace QV {
 // What a load still knows of an object when its links stand.
 class CLoadContext {
  public:
-  CLoadContext(const Loader& loader, size_t index) : loader(loader), index(index) {}
+  CLoadContext(Loader& loader, size_t index) : loader(loader), index(index) {}
 
   // The version at which a level of the object was stored.
   int32_t StoredVersion(const ClassInfo& info) const;
   int32_t FileVersion() const;
   std::u16string SearchDirectory() const;
+
+  // For memory that the file asks for without having the bytes to fill it. QV_E_OUTOFMEMORY when it's too
+  // much.
+  Result Reserve(uint64_t bytes) const;
 
   // The object to which a link of an old layout leads; null when there is none of that class.
   template <typename T>
@@ -36,7 +40,7 @@ class CLoadContext {
  private:
   CBase* FindObject(const CAnyLink& link) const;
 
-  const Loader& loader;
+  Loader& loader;
   size_t index;
 };
 
@@ -78,11 +82,13 @@ class Loader {
   struct Entry {
     CPointer<CBase> object;
     uint32_t versions;  // index into versionSets
+    uint16_t depth;     // below others, at the most
     bool linked;        // lived before this load
   };
   using LevelVersions = std::vector<Record::LevelVersion>;
 
   static constexpr uint32_t NoObject = UINT32_MAX;
+  static constexpr uint16_t MaxDepth = 4096;
 
   Result ReadFields(CPointer<CBase>& object, uint64_t dataSize);
   uint32_t KeepVersions();
@@ -91,7 +97,8 @@ class Loader {
   CBase* Target(size_t number, bool owned);
   void TransferLinks();
   Result FinishObjects();
-  Result RefuseRings();
+  Result RunLater();
+  Result CheckStructure();
 
   std::span<const std::byte> section;
   const CIoBuffer& io;
@@ -109,7 +116,7 @@ class Loader {
   size_t current = 0;  // the object that is being linked
   bool resolving = true;
   bool linked = false;
-  bool linksBackwards = false;  // a part that was read before its owner: there may be a ring
+  bool suspicious = false;  // there may be a ring, or objects that lie too deep
 };
 
 }  // namespace QV

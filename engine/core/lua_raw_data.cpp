@@ -34,6 +34,11 @@ void CLuaRawData::ForEachPart(Parts& parts) {
   for (CCustomValue& value : Values) value.ForEachPart(parts);
 }
 
+Result CLuaRawData::RemapReferences(const PointerMap& map) {
+  if (!std::ranges::all_of(Values, &CCustomValue::IsComplete)) return QV_E_INVALIDARG;
+  return CRawData::RemapReferences(map);
+}
+
 void CLuaRawData::DescribeMembers(CMemberVisitor& visitor) {
   static constexpr std::array typeNames{u"ST_Variable", u"ST_Aml", u"ST_Script", u"ST_AppUI",
                                         u"ST_DataConverter"};

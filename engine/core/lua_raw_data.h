@@ -36,6 +36,7 @@ class CLuaRawData : public Stored<CLuaRawData, CRawData, "CLuaRawData", 1, 4> {
   bool HasContent() override { return !Values.empty() || CRawData::HasContent(); }
 
  protected:
+  Result RemapReferences(const PointerMap& map) override;
   StorageMode GetStorageMode() const override { return StorageMode::Inverted; }
 };
 

@@ -9,14 +9,14 @@ class Walk::Collector final : public Parts {
   explicit Collector(Walk& walk) : walk(walk) {}
 
  protected:
-  void Strong(CStrongLink& part, unsigned) override { Push(part); }
+  void Strong(CStrongLink& part, unsigned rules) override { Push(part, rules); }
   void Weak(CWeakLink& target, unsigned rules) override {
-    if ((rules & Saved) && walk.scope == ToBeSaved) Push(target);
+    if ((rules & Saved) && walk.scope == ToBeSaved) Push(target, rules);
   }
 
  private:
-  void Push(const CAnyLink& link) {
-    if (link) walk.stack.push_back({link.Object(), false});
+  void Push(const CAnyLink& link, unsigned rules) {
+    if (link) walk.stack.push_back({link.Object(), false, (rules & Chained) != 0});
   }
 
   Walk& walk;
@@ -31,17 +31,20 @@ Walk::Event Walk::NextEvent() {
     const Event event = stack.back();
     CBase* object = event.object;
     if (event.done) {
-      stack.pop_back();
+      open.pop_back();
+      Leave(event);
       object->walk = CBase::WalkState::Done;
       return event;
     }
     if (object->walk != CBase::WalkState::None) {
       ring |= object->walk == CBase::WalkState::Open;
-      stack.pop_back();
+      Leave(event);
       continue;
     }
-    object->walk = CBase::WalkState::Open;
     met.push_back(object);
+    open.push_back(object);
+    object->walk = CBase::WalkState::Open;
+    object->depthBelow = 0;
     stack.back().done = true;
     const size_t first = stack.size();
     Collector collector(*this);
@@ -50,6 +53,13 @@ Walk::Event Walk::NextEvent() {
     return event;
   }
   return {nullptr, false};
+}
+
+void Walk::Leave(const Event& event) {
+  stack.pop_back();
+  const auto below = static_cast<uint16_t>(std::min(event.object->depthBelow + !event.chained, UINT16_MAX));
+  depth = std::max(depth, below);
+  if (!open.empty()) open.back()->depthBelow = std::max(open.back()->depthBelow, below);
 }
 
 void DropParts(CBase& object) {

@@ -23,6 +23,7 @@ class Parts {
     Unmerged = 8,        // a marked part doesn't mark its owner
     Saved = 16,          // a weak link whose target is saved too
     NullIfOutside = 32,  // a weak link that a clone drops when its target was not cloned too
+    Chained = 64,        // the next object of a chain, which may be long: it lies no deeper than this one
   };
 
   // What hangs below the object: searched, marked, registered and cloned with it.
@@ -93,6 +94,7 @@ class Walk {
   struct Event {
     CBase* object;  // null at the end
     bool done;      // false on meeting the object, true when all below it has been met
+    bool chained = false;
   };
   Event NextEvent();
 
@@ -106,12 +108,19 @@ class Walk {
   // Whether an object was found below itself.
   bool HasMetRing() const { return ring; }
 
+  // How many objects lie below each other at the most, each chain counting as one.
+  uint16_t Depth() const { return depth; }
+
  private:
   class Collector;
 
+  void Leave(const Event& event);
+
   Scope scope;
   bool ring = false;
+  uint16_t depth = 0;
   std::vector<Event> stack;
+  std::vector<CBase*> open;  // the present object and those above it
   std::vector<CBase*> met;
 };
 

@@ -26,14 +26,9 @@ void CRawData::Transfer(Record& record) {
   const auto invert = [](CBuffer<uint8_t>& bytes) {
     for (uint8_t& byte : bytes) byte = static_cast<uint8_t>(~byte);
   };
-  if (record.Reading()) {
-    record.Elements(Bytes, ByteSize);
-    invert(Bytes);
-  } else {
-    CBuffer<uint8_t> inverted = Bytes;
-    invert(inverted);
-    record.Elements(inverted, ByteSize);
-  }
+  if (!record.Reading()) invert(Bytes);
+  record.Elements(Bytes, ByteSize);
+  invert(Bytes);
 }
 
 void CRawData::DescribeMembers(CMemberVisitor& visitor) {

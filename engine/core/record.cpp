@@ -120,13 +120,8 @@ size_t Record::Count(size_t count, size_t bytes) {
 }
 
 bool Record::MayAllocate(uint64_t bytes) {
-  if (!Reading()) return !Failed();
-  if (bytes > loader->memoryLeft) {
-    Fail(QV_E_OUTOFMEMORY);
-    return false;
-  }
-  loader->memoryLeft -= bytes;
-  return true;
+  if (Reading()) Check(CLoadContext(*loader, loader->current).Reserve(bytes));
+  return !Failed();
 }
 
 uint64_t Record::MemoryLeft() const {

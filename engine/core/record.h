@@ -111,7 +111,8 @@ class Record {
   template <PlainValue T>
   void Elements(CBuffer<T>& buffer, size_t count) {
     if (!Reading() && buffer.size() != count) return Fail(QV_E_INVALIDARG);
-    if (Reading() && !(Fits(count, sizeof(T)) && buffer.Overwrite(count))) return Fail(QV_E_OUTOFMEMORY);
+    if (Reading() && !Fits(count, sizeof(T))) return Fail(QV_E_OUTOFRANGE);
+    if (Reading() && !buffer.Overwrite(count)) return Fail(QV_E_OUTOFMEMORY);
     ArrayBytes(buffer.data(), count * sizeof(T));
   }
 

@@ -17,7 +17,8 @@ class CValueStream;
 class Loader;
 
 // Reads and writes content files. It holds what a load brought and what a save writes: a thumbnail, two lists
-// of small records and the roots of the scene's objects.
+// of small records and the roots of the scene's objects. Objects that nobody owns, but that others link to,
+// live until the next Load or Reset.
 class CStream {
  public:
   // Which sections a load reads and a save writes.

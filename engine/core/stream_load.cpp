@@ -2,6 +2,7 @@
 #include <cstdio>
 #include <new>
 #include <string_view>
+#include <unordered_set>
 #include <utility>
 
 #include "base/value_stream.h"
@@ -52,6 +53,12 @@ struct Piece {
     return values.ReadBytes(copy.data(), size);
   }
 };
+
+// A record of an old file would be wrong in a present one.
+UnknownClass KeepUnknown(bool skip, int32_t fileVersion) {
+  if (!skip) return UnknownClass::Refused;
+  return fileVersion == PresentVersion ? UnknownClass::Kept : UnknownClass::Skipped;
+}
 
 bool IsRootMarker(std::string_view text) {
   return text == "_Root" || text == "_TamorRoot";
@@ -137,16 +144,11 @@ Result CStream::LoadSections(CValueStream& values, SkipOptions skip, uint32_t se
 Result CStream::LoadSection(uint32_t section, std::span<const std::byte> bytes, bool skip,
                             CProgress* watcher) {
   Loader loader(bytes, version, *io);
-  switch (section) {
-    case Thumbnail:
-      return LoadThumbnail(loader, skip);
-    case RecordList:
-      return LoadList(loader, skip, records);
-    case ExtendInfoList:
-      return LoadList(loader, skip, extendInfo);
-    default:
-      return LoadObjects(loader, skip, watcher);
-  }
+  if (section == Objects) return LoadObjects(loader, skip, watcher);
+  const Result result = section == Thumbnail
+                            ? LoadThumbnail(loader, skip)
+                            : LoadList(loader, skip, section == RecordList ? records : extendInfo);
+  return result.Ok() && !loader.AtEnd() ? QV_E_BADFORMAT : result;
 }
 
 // The parts of old files have no sizes: they follow each other, each behind a marker that may be empty.
@@ -184,7 +186,7 @@ Result CStream::LoadOldFile(std::span<const std::byte> bytes, SkipOptions skip, 
 Result CStream::LoadThumbnail(Loader& loader, bool skip) {
   std::string_view className;
   if (const Result result = loader.ReadName(className); result.Failed()) return result;
-  return loader.ReadObject(className, skip ? UnknownClass::Kept : UnknownClass::Refused, thumbnail);
+  return loader.ReadObject(className, KeepUnknown(skip, version), thumbnail);
 }
 
 Result CStream::LoadList(Loader& loader, bool skip, ObjectList& list) {
@@ -197,8 +199,8 @@ Result CStream::LoadList(Loader& loader, bool skip, ObjectList& list) {
     result = loader.ReadName(className);
     if (result.Failed()) break;
     CPointer<CBase> object;
-    result = loader.ReadObject(className, skip ? UnknownClass::Kept : UnknownClass::Refused, object);
-    if (result.Ok()) list.push_back(std::move(object));
+    result = loader.ReadObject(className, KeepUnknown(skip, version), object);
+    if (result.Ok() && object) list.push_back(std::move(object));
   }
   return result;
 }
@@ -207,6 +209,7 @@ Result CStream::LoadObjects(Loader& loader, bool skip, CProgress* watcher) {
   const Report report{watcher};
   report.SetPosition(0);
   idValues.clear();
+  std::unordered_set<const CBase*> known;  // a living object can take the place of several
   Result result = QV_S_OK;
   while (result.Ok() && !loader.AtEnd()) {
     std::string_view name;
@@ -216,7 +219,7 @@ Result CStream::LoadObjects(Loader& loader, bool skip, CProgress* watcher) {
     if (result.Failed()) break;
     CPointer<CBase> object;
     result = loader.ReadObject(name, skip ? UnknownClass::Skipped : UnknownClass::Refused, object);
-    if (isRoot && object) static_cast<void>(AddRoot(object));
+    if (isRoot && object && known.insert(object).second) roots.push_back(std::move(object));
     report.Step(loader.LastShare());
   }
   if (result.Failed()) return result;

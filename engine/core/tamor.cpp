@@ -10,6 +10,19 @@
 
 namespace QV {
 
+// Whoever still holds a control must not find this object in it. A control that others hold and that has
+// another target begins their part of the chain.
+CTamor::~CTamor() {
+  const auto isOwn = [this](CControl* control) { return control->Object.Object() == this; };
+  for (CControl* control : {Controls.Get(), SecondControls.Get()}) {
+    for (; control && (isOwn(control) || control->References() == 1); control = control->NextControl) {
+      if (!isOwn(control)) continue;
+      static_cast<void>(control->SetTarget(nullptr));
+      control->Object = nullptr;  // even where a list control keeps it bound
+    }
+  }
+}
+
 void CTamor::Transfer(Record& record) {
   CBase::Transfer(record);
   record.Level(Info);
@@ -40,8 +53,9 @@ CControl* CTamor::GetFirstControl() const {
 
 Result CTamor::CanTake(const CControl* control) const {
   if (!control || control->Object || control->HasParentObjects()) return QV_E_INVALIDARG;
+  while (control->NextControl) control = control->NextControl;
   for (const CControl* other = Controls; other; other = other->NextControl) {
-    if (other == control) return QV_E_INVALIDARG;
+    if (other == control) return QV_E_INVALIDARG;  // the two chains have controls in common
   }
   return QV_S_OK;
 }

@@ -20,6 +20,11 @@ class CTamor : public Stored<CTamor, CBase, "CTamor", 2, 1> {
   bool Dirty = false;  // DataUpdateDepth has to be computed again
   Personal<int32_t> DataUpdateDepth;
 
+  CTamor() = default;
+  CTamor(const CTamor&) = default;
+  CTamor& operator=(const CTamor&) = default;
+  ~CTamor() override;
+
   void Transfer(Record& record) override;
   void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;

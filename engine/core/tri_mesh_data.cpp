@@ -1,20 +1,12 @@
 #include "engine/core/tri_mesh_data.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
 
 namespace QV {
-namespace {
-
-bool SameBytes(const auto& a, const auto& b) {
-  return a.size() == b.size() && (a.empty() || std::memcmp(a.data(), b.data(), a.size() * sizeof(a[0])) == 0);
-}
-
-}  // namespace
 
 void ComputeNormals(std::span<const CVector3<float>> positions, std::span<const uint32_t> positionIndex,
                     std::span<const uint32_t> normalIndex, std::span<CVector3<float>> normals) {
@@ -105,7 +97,7 @@ bool CTriMeshData::CompareContent(const CGeometryData* geometry) const {
          ColorTriIndex.size() == other->ColorTriIndex.size() && Smooth.size() == other->Smooth.size() &&
          AttributeRanges.size() == other->AttributeRanges.size() && XYZTriIndex == other->XYZTriIndex &&
          NormalTriIndex == other->NormalTriIndex && VertexTriIndex == other->VertexTriIndex &&
-         SameBytes(TangentIndex, other->TangentIndex) &&
+         TangentIndex == other->TangentIndex &&
          std::ranges::equal(UvwMaps, other->UvwMaps, sameMap, &CPointer<CUvwMap>::Get,
                             &CPointer<CUvwMap>::Get);
 }

@@ -27,6 +27,7 @@ CQuaternion QuaternionFromMatrix3(const CMatrix3& rotation) {
 }
 
 CQuaternion QuaternionSlerp(const CQuaternion& a, const CQuaternion& b, float t) {
+  if (a == b) return a;
   const auto [x, y, z, w] = PlatformMath::Slerp({a.x, a.y, a.z, a.w}, {b.x, b.y, b.z, b.w}, t);
   return {x, y, z, w};
 }

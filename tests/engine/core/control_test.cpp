@@ -77,6 +77,14 @@ TEST(Control, HasOneTargetThatItsListControlsShare) {
   EXPECT_EQ(channel->SetTarget(nullptr), QV_S_FALSE);
   EXPECT_EQ(channel->RemoveParentObject(list), QV_S_OK);
   EXPECT_EQ(channel->RemoveParentObject(list), QV_E_BADFORMAT);
+
+  // Whatever its list controls say, it never keeps a target that is gone.
+  auto target = MakeObject<CNode>();
+  target->Controls = channel;
+  channel->Object = target;
+  ASSERT_EQ(channel->AddParentObject(list), QV_S_OK);
+  target = nullptr;
+  EXPECT_FALSE(channel->Object);
 }
 
 TEST(Control, StandsInItsTargetsChain) {
@@ -96,6 +104,9 @@ TEST(Control, StandsInItsTargetsChain) {
   const auto stranger = MakeControl(), other = MakeControl();
   EXPECT_EQ(node->InsertControlAfter(stranger, other), QV_E_INVALIDARG);
   EXPECT_EQ(node->InsertControlBefore(stranger, other), QV_E_BADFORMAT);
+  other->SetNextControl(b);
+  EXPECT_EQ(node->AddControl(other), QV_E_INVALIDARG);
+  other->SetNextControl(nullptr);
 
   b->Active = false;  // which the control itself heeds
   EXPECT_EQ(node->ApplyControls(0), QV_S_OK);
@@ -144,6 +155,29 @@ TEST(Control, LoadsItsLinksAndOldLayouts) {
   ASSERT_TRUE(v203);
   EXPECT_EQ(v203->Priority, 7);
   EXPECT_EQ(v203->Weight, 8);
+}
+
+// Walks its chain as soon as all links stand, as some old layouts make a class do.
+class CEarlyBird : public Stored<CEarlyBird, CTamor, "CEarlyBird", 1, 0> {
+ public:
+  void Transfer(Record& record) override {
+    CTamor::Transfer(record);
+    record.Later([this](const CLoadContext&) { return AddControl(MakeControl()); });
+  }
+};
+
+TEST(Control, IsNeverPartOfALoadedRing) {
+  RegisterClasses<CEarlyBird>();
+  const auto bird = MakeObject<CEarlyBird>();
+  const auto first = MakeControl(), second = MakeControl();
+  bird->Controls = first;
+  first->SetNextControl(second);
+  EXPECT_TRUE(SaveAndLoad(bird.Get()));
+  second->SetNextControl(first);
+  const Bytes ring = SaveRoot(bird);
+  second->SetNextControl(nullptr);
+  CStream stream;
+  EXPECT_EQ(Load(stream, ring), QV_E_BADFORMAT);
 }
 
 TEST(ClipKey, StoresItsLevels) {
@@ -234,6 +268,11 @@ TEST(KeySearch, FindsTheKeysAroundATime) {
   EXPECT_EQ(index, 1u);
   EXPECT_EQ(FindTimeIndex(100, keys, 0, index), KeyMatch::OnKey);
   EXPECT_EQ(FindTimeIndex(0, std::span<const Time>(), 7, index), KeyMatch::NoKeys);
+
+  const std::vector<Time> ends{INT32_MIN, INT32_MAX};
+  KeyInterval whole;
+  EXPECT_EQ(FindTimeInterval(0, std::span<const Time>(ends), index = 0, whole), KeyMatch::Forward);
+  EXPECT_EQ(whole.Fraction, 0.5f);
 
   // Keys leave the cursor ahead.
   size_t cursor = 0;

@@ -3,15 +3,17 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <chrono>
 
 #include "base/progress.h"
 #include "content.h"
+#include "engine/core/bounding_mesh.h"
 #include "engine/core/class_factory.h"
 #include "engine/core/core_classes.h"
 #include "engine/core/group_data.h"
 #include "engine/core/info_records.h"
 #include "engine/core/node.h"
-#include "engine/core/uvw_map.h"
+#include "engine/core/tri_mesh.h"
 
 namespace QV {
 namespace {
@@ -78,6 +80,16 @@ TEST_F(Stream, KeepsWhatItDoesNotKnow) {
   EXPECT_EQ(Save(stream, RawAll),
             MakeFile(unknown, Counted({unknown}), Counted({unknown}), Root(RawDataRecord(5))));
 
+  // An older level of a class whose content is only carried keeps its version. The identifier is new.
+  const Bytes author =
+      MakeRecord("CAuthorInfo", 7, (ByteWriter() << 2 << 3 << uint64_t{0} << 1 << 4 << 77).bytes);
+  const Bytes authors = MakeFile({}, Counted({author}), {}, {});
+  CStream older;
+  ASSERT_EQ(Load(older, authors), QV_S_OK);
+  const Bytes saved = Save(older);
+  ASSERT_EQ(saved.size(), authors.size());
+  EXPECT_TRUE(std::equal(saved.end() - 24, saved.end(), authors.end() - 24));
+
   // A scene does without them, unless it mustn't.
   const Bytes scene = MakeFile({}, {}, {}, (ByteWriter() << Root(unknown) << Root(RawDataRecord(5))).bytes);
   EXPECT_EQ(Load(stream, scene), QV_S_OK);
@@ -93,15 +105,20 @@ TEST_F(Stream, RefusesWhatIsWrong) {
   const Bytes longText =
       (ByteWriter().Name("_Root").Name("CRawData") << 16 << 2 << 1 << uint64_t{1} << -5).bytes;
   const Bytes newer = MakeRecord("CRawData", 1, (ByteWriter() << 2 << 4 << uint64_t{0}).bytes);
+  const Bytes cut =
+      MakeRecord("CRawData", 1, (ByteWriter() << 2 << 3 << uint64_t{0} << 2 << 0 << 9 << 1).bytes);
   const struct {
     const char* what;
     Bytes file;
     Result result;
   } cases[] = {
       {"a list without records", MakeFile({}, empty, {}, {}), QV_E_BADFORMAT},
+      {"more than the records in a list", MakeFile({}, {}, (ByteWriter() << Counted({good}) << 0).bytes, {}),
+       QV_E_BADFORMAT},
       {"more records than bytes", MakeFile({}, {}, tooMany, {}), QV_E_OUTOFRANGE},
       {"a name longer than the file", MakeFile({}, {}, {}, longName), QV_E_OUTOFRANGE},
       {"a negative length", MakeFile({}, {}, {}, longText), QV_E_STREAM},
+      {"fewer bytes than an array has", MakeFile({}, {}, {}, cut), QV_E_OUTOFRANGE},
       {"two objects of one identifier", MakeFile({}, {}, {}, (ByteWriter() << good << good).bytes),
        QV_E_STREAM},
       {"a newer level", MakeFile({}, {}, {}, newer), QV_E_VERSION},
@@ -174,6 +191,66 @@ TEST_F(Stream, RefusesRingsAndLinksToOtherClasses) {
             QV_S_OK);
 }
 
+TEST_F(Stream, LoadsAnyNumberOfRoots) {
+  ByteWriter objects;
+  for (uint64_t i = 1; i <= 100'000; ++i) objects << Root(RawDataRecord(i));
+  const Bytes file = MakeFile({}, {}, {}, objects.bytes);
+  CStream stream;
+  const auto start = std::chrono::steady_clock::now();
+  ASSERT_EQ(Load(stream, file), QV_S_OK);
+  EXPECT_EQ(stream.GetRootCount(), 100'000u);
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+}
+
+// Chains may have any length, but what lies below each other is walked by recursion here and there.
+TEST_F(Stream, RefusesWhatLiesTooDeep) {
+  const auto nest = [](int depth) {
+    auto top = MakeObject<CNode>();
+    for (int i = 1; i < depth; ++i) {
+      const auto parent = MakeObject<CNode>();
+      EXPECT_EQ(parent->AddChild(top), QV_S_OK);
+      top = parent;
+    }
+    return top;
+  };
+  const auto loaded = SaveAndLoad(nest(4000).Get());
+  ASSERT_TRUE(loaded);
+  std::vector<CSpatial*> objects;
+  EXPECT_EQ(loaded->CollectObjects(objects), QV_S_OK);
+  EXPECT_EQ(loaded->ComputeBoundingBox(), QV_S_OK);
+  EXPECT_EQ(objects.size(), 4000u);
+  CStream stream;
+  EXPECT_EQ(Load(stream, SaveRoot(nest(100'000))), QV_E_BADFORMAT);
+
+  const auto hulls = MakeObject<CNode>();
+  for (int i = 0; i < 100'000; ++i) {
+    const auto hull = MakeObject<CBoundingMesh>();
+    hull->NextMesh = hulls->BoundingMeshes;
+    hulls->BoundingMeshes = hull;
+  }
+  EXPECT_TRUE(SaveAndLoad(hulls.Get()));
+}
+
+// Geometries of version 2.04 make room for the vertices of their data, which many of them can share.
+TEST_F(Stream, RefusesToTakeMemoryOutOfProportion) {
+  constexpr uint64_t none = 0, shared = 1000;
+  constexpr int vertices = 100'000;
+  const Bytes tamor = (ByteWriter() << 2 << 1 << none << none << none).bytes;
+  ByteWriter data, mesh;
+  data << tamor << 1 << 0 << vertices << Bytes(vertices * 12) << 0 << none << none << none << 0 << 0;
+  mesh << tamor << 2 << 7 << CRts() << 0 << none << none << true << false << false << 2 << none;
+  mesh << 2 << 4 << none << 1 << shared << false << false << 0 << 2 << 5 << 0;
+  const auto load = [&](uint64_t meshes) {
+    ByteWriter objects;
+    objects << MakeRecord("CGeometryData", shared, data.bytes);
+    for (uint64_t i = 1; i <= meshes; ++i) objects << Root(MakeRecord("CTriMesh", i, mesh.bytes));
+    CStream stream;
+    return Load(stream, MakeFile({}, {}, {}, objects.bytes));
+  };
+  EXPECT_EQ(load(1), QV_S_OK);
+  EXPECT_EQ(load(100), QV_E_OUTOFMEMORY);
+}
+
 TEST_F(Stream, ReadsOldLayouts) {
   // 2.05: an empty thumbnail marker, one record behind "_ExtendInfo", then the objects. Data records still
   // have the three links of a scene object, the last of which leads to more records.
@@ -183,7 +260,8 @@ TEST_F(Stream, ReadsOldLayouts) {
     return MakeRecord("CRawData", identifier, levels.bytes);
   };
   ByteWriter file;
-  file.Text("QVTamor.........2.05 ").Name("").Name("_ExtendInfo") << 1 << oldData(1, 0, 0);
+  file.Text("QVTamor.........2.05 ").Name("").Name("_ExtendInfo") << 2 << oldData(1, 0, 0);
+  file << MakeRecord("CFuture", 4, {});  // passed over: written to a present file, it would be wrong
   file << Root(oldData(1, 2, 3)) << oldData(2, 0, 0) << oldData(3, 0, 0);
   CStream stream;
   ASSERT_EQ(Load(stream, file.bytes), QV_S_OK);

@@ -1,0 +1,28 @@
+#include "engine/geometry/billboard.h"
+
+#include "engine/core/member_visitor.h"
+#include "engine/core/record.h"
+
+namespace QV {
+
+void CBillboard::Transfer(Record& record) {
+  CGeometry::Transfer(record);
+  record.Level(Info);
+  record.Value(BlendMode);
+  record.Value(Type);
+  record.Links(UVWMaps, record.Since(2, 1));
+}
+
+void CBillboard::DescribeMembers(CMemberVisitor& visitor) {
+  static constexpr std::array modeNames{u"BM_AlphaBlend", u"BM_Additive", u"BM_Subtractive"};
+  static constexpr std::array typeNames{u"BT_RotateZ", u"BT_FaceCam"};
+  UVWMapQuantity = static_cast<int32_t>(UVWMaps.size());
+  visitor.Open(u"CBillboard Member");
+  visitor.EnumMember(u"BlendMode", BlendMode, modeNames);
+  visitor.EnumMember(u"Type", Type, typeNames);
+  visitor.Member(u"UVWMapQuantity", &UVWMapQuantity);
+  visitor.Close();
+  CGeometry::DescribeMembers(visitor);
+}
+
+}  // namespace QV

@@ -1,0 +1,43 @@
+#include "engine/geometry/group_tri_mesh.h"
+
+#include "engine/core/member_visitor.h"
+#include "engine/core/record.h"
+
+namespace QV {
+
+void CGroupTriMesh::Transfer(Record& record) {
+  CTriMesh::Transfer(record);
+  record.Level(Info);
+  record.Value(GroupID);
+  record.Value(Layer);
+  if (record.Since(1, 1)) record.Value(ClipDepth);
+  if (record.Since(1, 2)) record.Value(FacingCamera);
+  if (record.Since(1, 4)) {
+    record.Value(LayerMaskOwner);
+  } else if (record.Since(1, 3)) {
+    bool owned = LayerMaskOwner != 0;
+    record.Value(owned);
+    if (record.Reading()) LayerMaskOwner = owned ? -1 : 0;
+  }
+  if (record.Since(1, 3)) record.Value(ShowContour);
+  if (record.Reading()) RtLayer = Layer;
+}
+
+void CGroupTriMesh::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"CGroupTriMesh Member");
+  visitor.Member(u"Group ID", &GroupID);
+  visitor.Member(u"Layer", &Layer);
+  visitor.Member(u"ClipDepth", &ClipDepth);
+  visitor.Member(u"FacingCamera", &FacingCamera);
+  visitor.Member(u"Layer Mask Owner", &LayerMaskOwner);
+  visitor.Member(u"ShowContour", &ShowContour);
+  visitor.Close();
+  CTriMesh::DescribeMembers(visitor);
+}
+
+Result CGroupTriMesh::ApplyControls(Time time) {
+  RtLayer = Layer;
+  return CTriMesh::ApplyControls(time);
+}
+
+}  // namespace QV

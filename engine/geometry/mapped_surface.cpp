@@ -1,0 +1,46 @@
+#include "engine/geometry/mapped_surface.h"
+
+#include "engine/core/parts.h"
+
+namespace QV {
+
+void CMappedSurface::ForEachPart(Parts& parts) {
+  CGeometry::ForEachPart(parts);
+  parts.Own(UVWMaps, Parts::SharedByCopy);
+}
+
+Result CMappedSurface::ApplyControls(Time time) {
+  WorldXYZUpdated = false;
+  const CGeometryData* data = GeometryDataList.empty() ? nullptr : GeometryDataList[0].Get();
+  const bool hasVertices = data && !data->XYZ.empty();
+  if (hasVertices) {
+    const Result result = WorldXYZ.Set(data->XYZ.size(), data->XYZ.data());
+    if (result.Failed()) return result;
+  }
+  if (const Result result = CGeometry::ApplyControls(time); result.Failed()) return result;
+  return hasVertices && !WorldXYZUpdated ? UpdateWorldXYZ() : QV_S_OK;
+}
+
+Result CMappedSurface::UpdateWorldXYZ() {
+  for (CVector3<float>& point : WorldXYZ) point = Vec3TransformCoord(point, WorldMatrix);
+  WorldXYZUpdated = true;
+  return QV_S_OK;
+}
+
+Result CMappedSurface::CollectDataControlledObjects(std::set<CTamor*>& objects) {
+  if (const Result result = CGeometry::CollectDataControlledObjects(objects); result.Failed()) return result;
+  objects.insert(this);
+  for (const CPointer<CBase>& map : UVWMaps) {
+    auto* object = dynamic_cast<CTamor*>(map.Get());
+    if (!object) continue;
+    if (const Result result = object->CollectDataControlledObjects(objects); result.Failed()) return result;
+  }
+  return QV_S_OK;
+}
+
+Result CMappedSurface::CollectObjects(std::vector<CSpatial*>& objects) {
+  objects.push_back(this);
+  return QV_S_OK;
+}
+
+}  // namespace QV

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/core/geometry.h"
+
+namespace QV {
+
+// What billboards and mirrors have in common: texture coordinates, and vertices that follow the object in the
+// world unless a control has moved them.
+class CMappedSurface : public CGeometry {
+ public:
+  std::vector<CPointer<CBase>> UVWMaps;
+
+  void ForEachPart(Parts& parts) override;
+
+  Result ApplyControls(Time time) override;
+  virtual Result UpdateWorldXYZ();
+  Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
+  Result CollectObjects(std::vector<CSpatial*>& objects) override;
+};
+
+}  // namespace QV

@@ -1,0 +1,119 @@
+#include "engine/geometry/particles.h"
+
+#include <array>
+#include <new>
+
+#include "engine/core/member_visitor.h"
+#include "engine/core/parts.h"
+#include "engine/core/record.h"
+
+namespace QV {
+
+void CParticles::Transfer(Record& record) {
+  CGeometry::Transfer(record);
+  record.Level(Info);
+  const size_t quantity = record.Count(Particles.size(), 0);
+  if (record.Reading() && record.MayAllocate(quantity * (sizeof(CParticle) + 2 * sizeof(CVector3<float>))))
+    Particles.resize(quantity);
+  record.Value(BlendMode);
+  if (record.Since(2, 1)) record.Value(FaceToMode);
+  if (record.Since(2, 2)) record.Value(Softness);
+}
+
+void CParticles::ForEachPart(Parts& parts) {
+  CGeometry::ForEachPart(parts);
+  parts.Each(Particles, [](CParticle&) {});  // a plain copy has no vertices for them
+}
+
+void CParticles::DescribeMembers(CMemberVisitor& visitor) {
+  static constexpr std::array blendNames{u"EAlphaBlend", u"EAdditive", u"ESubtractive"};
+  static constexpr std::array faceNames{u"EFaceCam", u"EVertical", u"EHorizontal"};
+  describedQuantity = GetMaxQuantity();
+  visitor.Open(u"CParticles Member");
+  visitor.Member(u"Max Quantity", &describedQuantity);
+  visitor.Member(u"Live Quantity", &LiveQuantity);
+  visitor.Member(u"Softness", &Softness);
+  visitor.EnumMember(u"BlendMode", BlendMode, blendNames);
+  visitor.EnumMember(u"FaceToMode", FaceToMode, faceNames);
+  visitor.Member(u"Is Emitting", &IsEmitting);
+  visitor.Member(u"EmitterWorldPos", &EmitterWorldPos);
+  visitor.Close();
+  visitor.Open(u"Runtime Data");
+  for (uint32_t i = 0; i < Particles.size(); ++i) {
+    CParticle& particle = Particles[i];
+    visitor.OpenElement(i);
+    visitor.Member(u"Size", &particle.Size);
+    visitor.Member(u"TotalLife", &particle.TotalLife);
+    visitor.Member(u"LeftLife", &particle.LeftLife);
+    visitor.Member(u"Angle", &particle.Angle);
+    visitor.Member(u"PointLinearSpeed", &particle.PointLinearSpeed);
+    visitor.Member(u"UpdatePointLinearSpeed", &particle.UpdatePointLinearSpeed);
+    visitor.Member(u"PointAngleChange", &particle.PointAngleChange);
+    visitor.Member(u"RandomnessUpdateTime", &particle.RandomnessUpdateTime);
+    visitor.Member(u"AccGravity", &particle.AccGravity);
+    visitor.Member(u"RGBA Color", &particle.Color);
+    visitor.Close();
+  }
+  visitor.Close();
+  CGeometry::DescribeMembers(visitor);
+}
+
+Result CParticles::ResolveReferences(const CLoadContext& context) {
+  if (const Result result = CGeometry::ResolveReferences(context); result.Failed()) return result;
+  return SetMaxQuantity(GetMaxQuantity());
+}
+
+Result CParticles::SetMaxQuantity(int32_t quantity) try {
+  if (quantity < 0) return QV_E_INVALIDARG;
+  if (quantity && (GeometryDataList.size() != 1 || !GeometryDataList[0])) return QV_E_INVALIDARG;
+  LiveQuantity = 0;
+  Particles.resize(static_cast<size_t>(quantity));
+  if (quantity == 0) return QV_S_OK;
+  Result result = GeometryDataList[0]->XYZ.Set(Particles.size());
+  if (result.Ok()) result = ResizeWorldXYZ(Particles.size());
+  if (result.Failed()) {
+    Particles.clear();
+    return result;
+  }
+  for (CParticle& particle : Particles) particle.Color = {};
+  ResetRuntimeData();
+  return QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
+}
+
+void CParticles::ResetRuntimeData() {
+  for (CParticle& particle : Particles) {
+    particle.TotalLife = particle.LeftLife = 0;
+    particle.PointLinearSpeed = particle.UpdatePointLinearSpeed = {};
+    particle.PointAngleChange = particle.RandomnessUpdateTime = particle.AccGravity = 0;
+  }
+}
+
+Result CParticles::ApplyControls(Time time) {
+  NormalUpdated = false;
+  WorldXYZUpdated = false;
+  if (time == TIME_ZERO) ResetRuntimeData();
+  if (const Result result = CSpatial::ApplyControls(time); result.Failed()) return result;
+  NormalUpdated = true;
+  WorldXYZUpdated = true;
+  return QV_S_OK;
+}
+
+Result CParticles::CollectDataControlledObjects(std::set<CTamor*>& objects) {
+  objects.insert(this);
+  return CGeometry::CollectDataControlledObjects(objects);
+}
+
+Result CParticles::CollectObjects(std::vector<CSpatial*>& objects) {
+  objects.push_back(this);
+  return QV_S_OK;
+}
+
+// Only the place is known: how far the particles reach depends on the host's drawing.
+Result CParticles::ComputeBoundingBox() {
+  WorldBound.Centre = WorldMatrix.Translation();
+  return QV_S_FALSE;
+}
+
+}  // namespace QV

@@ -1,0 +1,49 @@
+#include "engine/scene/element_mask.h"
+
+#include <string>
+
+#include "base/text.h"
+#include "engine/core/member_visitor.h"
+#include "engine/core/parts.h"
+#include "engine/core/record.h"
+
+namespace QV {
+
+void CElementMask::Transfer(Record& record) {
+  CNode::Transfer(record);
+  record.Level(Info);
+  record.Entries(Value, 12, [&record](uint32_t& key, CLink<CNode>& node) {
+    record.Value(key);
+    record.Link(node);
+  });
+}
+
+void CElementMask::ForEachPart(Parts& parts) {
+  CNode::ForEachPart(parts);
+  for (auto& [key, node] : Value) parts.Refer(node);
+}
+
+void CElementMask::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"CElementMask Member");
+  for (const auto& [key, node] : Value) {
+    visitor.TextMember(u"Key", ToWideString(std::to_string(key)));
+    visitor.ObjectMember(u"Value", node);
+  }
+  visitor.Close();
+  CNode::DescribeMembers(visitor);
+}
+
+CBase* CElementMask::Duplicate() const {
+  auto* copy = new CElementMask(*this);
+  copy->Children.clear();
+  return copy;
+}
+
+Result CElementMask::ResolveOwnNames(CBase& root) {
+  for (auto& [key, node] : Value) {
+    if (node) node = static_cast<CNode*>(root.FindByName({.Name = node->Name, .Class = &CNode::Info}));
+  }
+  return CNode::ResolveOwnNames(root);
+}
+
+}  // namespace QV

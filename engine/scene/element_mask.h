@@ -1,0 +1,24 @@
+#pragma once
+
+#include <map>
+
+#include "engine/core/node.h"
+
+namespace QV {
+
+// Names other nodes by number.
+class CElementMask : public Stored<CElementMask, CNode, "CElementMask", 1, 0> {
+ public:
+  std::map<uint32_t, CLink<CNode>> Value;
+
+  void Transfer(Record& record) override;
+  void ForEachPart(Parts& parts) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+  bool HasContent() override { return !Value.empty() || CNode::HasContent(); }
+
+ protected:
+  CBase* Duplicate() const override;  // without the children, in a clone too
+  Result ResolveOwnNames(CBase& root) override;
+};
+
+}  // namespace QV

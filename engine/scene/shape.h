@@ -1,0 +1,48 @@
+#pragma once
+
+#include <set>
+#include <vector>
+
+#include "engine/scene/edge.h"
+#include "engine/scene/fill_style.h"
+#include "engine/scene/line_style.h"
+
+namespace QV {
+
+enum class EShapePlane : int32_t { SP_XZ, SP_XY, SP_YZ };
+
+// A drawing of vector graphics: edges with the styles that they name by number. In the scene it lies in one
+// of the coordinate planes.
+class CShape : public Stored<CShape, CTamor, "CShape", 1, 0> {
+ public:
+  EShapePlane Plane = EShapePlane::SP_XZ;
+  CVector2 Direction{1, 1};  // factors for the coordinates before they are placed
+  float TextureScale = 32768;
+  float GradientUnit = 1;
+  std::vector<CPointer<CFillStyle>> FillStyles;
+  std::vector<CPointer<CLineStyle>> LineStyles;
+  std::vector<CPointer<CEdge>> Edges;
+  Personal<CBound> Bound;
+
+  void Transfer(Record& record) override;
+  void ForEachPart(Parts& parts) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+
+  Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
+  Result UpdateBound();
+
+  [[nodiscard]] CVector3<float> PlanePointTo3D(const CVector2& point) const;
+  [[nodiscard]] CBound Bound2DTo3D(const CBound2D& bound) const;
+};
+
+// Asks the objects of a list that can have empty places.
+template <typename T>
+Result CollectDataControlledParts(const std::vector<CPointer<T>>& parts, std::set<CTamor*>& objects) {
+  for (const CPointer<T>& part : parts) {
+    if (!part) continue;
+    if (const Result result = part->CollectDataControlledObjects(objects); result.Failed()) return result;
+  }
+  return QV_S_OK;
+}
+
+}  // namespace QV

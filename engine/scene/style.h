@@ -1,0 +1,19 @@
+#pragma once
+
+#include "engine/core/stored.h"
+
+namespace QV {
+
+// A stored class with values that controls animate in runtime copies, which renderers use. An assignment
+// makes them equal to the stored values again.
+template <typename Class, typename Base, FixedString Name, int32_t Major, int32_t Minor>
+class Style : public Stored<Class, Base, Name, Major, Minor> {
+ public:
+  Result AssignTo(CBase* target, ReleaseList& released) override {
+    const Result result = Stored<Class, Base, Name, Major, Minor>::AssignTo(target, released);
+    if (result.Ok()) static_cast<Class*>(target)->ResetRuntimeValues();
+    return result;
+  }
+};
+
+}  // namespace QV
