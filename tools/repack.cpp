@@ -7,8 +7,10 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <cstdint>
 #include <cstdio>
+#include <cstring>
 #include <memory>
 #include <string>
 
@@ -25,37 +27,37 @@ constexpr uint16_t LastVersion = 429;
 class MappedFile {
  public:
   explicit MappedFile(const char* path) {
-    const int file = open(path, O_RDONLY | O_CLOEXEC);
+    const int file = open(path, O_RDONLY | O_CLOEXEC | O_NONBLOCK);
     struct stat status {};
-    if (file < 0 || fstat(file, &status) != 0) return;
-    size = static_cast<size_t>(status.st_size);
-    data = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file, 0);
-    close(file);
+    if (file >= 0 && fstat(file, &status) == 0) {
+      size = static_cast<size_t>(status.st_size);
+      if (S_ISREG(status.st_mode)) data = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file, 0);
+      problem = !S_ISREG(status.st_mode) ? "is no file" : size == 0 ? "is empty" : nullptr;
+    }
+    if (data == MAP_FAILED && !problem) problem = std::strerror(errno);
+    if (file >= 0) close(file);
   }
   ~MappedFile() {
-    if (IsOpen()) munmap(data, size);
+    if (data != MAP_FAILED) munmap(data, size);
   }
-
-  bool IsOpen() const { return data != MAP_FAILED; }
 
   void* data = MAP_FAILED;
   size_t size = 0;
+  const char* problem = nullptr;  // why there is no data
 };
 
 const char* Explain(int code) {
   switch (code) {
-    case 0:
-      return "installed";
     case 2:
-      return "it can't be read";
+      return "is no content that the engine can read";
     case 3:
-      return "the output can't be written";
+      return "can't be written";
     case 4:
-      return "memory ran out";
+      return "needs more memory than there is";
     case 98:
-      return "a newer engine made it";
+      return "was made by a newer engine";
     default:
-      return "the plug-in refused it";
+      return "was refused by the plug-in";
   }
 }
 
@@ -86,13 +88,13 @@ int main(int count, char** arguments) {
     return Fail(pluginPath, "doesn't serve this host");
 
   const MappedFile content(input);
-  if (!content.IsOpen()) return Fail(input, "can't be opened, or is empty");
+  if (content.problem) return Fail(input, content.problem);
   if (content.size > UINT32_MAX) return Fail(input, "is larger than content can be");
   const std::u16string name = QV::Utf8ToWide(input);
   const std::u16string path = QV::Utf8ToWide(output);
   const int code =
       plug->Repack(name.c_str(), content.data, static_cast<uint32_t>(content.size), path.c_str(), false);
-  if (code != 0) return Fail(input, Explain(code));
+  if (code != 0) return Fail(code == 3 ? output : input, Explain(code));
   std::printf("%s: installed as %s\n", input, output);
   return 0;
 }

@@ -29,8 +29,8 @@ CBase& CBase::operator=(const CBase& other) {
 }
 
 CBase::~CBase() {
-  if (listeners) {
-    for (CBaseListener* listener : *listeners) listener->OnDestroyed(this);
+  if (const auto watching = std::move(listeners)) {  // whoever is told may want to be removed
+    for (CBaseListener* listener : *watching) listener->OnDestroyed(this);
   }
   ReleaseUniqueID(KestID);
 }

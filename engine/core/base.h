@@ -139,6 +139,9 @@ class CBase {
 
   virtual Result RemapReferences(const PointerMap& map);
 
+  // For a clone, when the copies of all that hangs below its source are linked.
+  virtual void FinishClone(const CBase&, const PointerMap&) {}
+
   // Lets go of the target's parts before the assignment takes their places.
   static Result Assign(CBase& target, ReleaseList& released, const std::function<void()>& assignment);
 

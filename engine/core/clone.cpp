@@ -1,4 +1,5 @@
 #include <new>
+#include <set>
 #include <utility>
 
 #include "engine/core/parts.h"
@@ -48,6 +49,37 @@ class OwnerRemapper final : public Parts {
 
  private:
   const PointerMap& map;
+};
+
+class PartLister final : public Parts {
+ public:
+  static ReleaseList List(CBase& object) {
+    PartLister lister;
+    object.ForEachPart(lister);
+    return std::move(lister.list);
+  }
+
+ protected:
+  void Strong(CStrongLink& part, unsigned) override {
+    if (part) list.push_back(part);
+  }
+
+ private:
+  ReleaseList list;
+};
+
+class OwnerRemover final : public Parts {
+ public:
+  explicit OwnerRemover(const CBase& former) : former(former) {}
+
+ protected:
+  void Strong(CStrongLink&, unsigned) override {}
+  void Back(CWeakLink& owner) override {
+    if (owner.Object() == &former) owner.Set(nullptr);
+  }
+
+ private:
+  const CBase& former;
 };
 
 }  // namespace
@@ -101,24 +133,26 @@ Result CBase::CloneTree(PointerMap& map, std::vector<std::pair<const CBase*, CPo
     copy->ForEachPart(linker);
     copy->ForEachPart(owners);
   }
+  for (auto& [source, copy] : made) copy->FinishClone(*source, map);
   return QV_S_OK;
 }
 
 Result CBase::Assign(CBase& target, ReleaseList& released, const std::function<void()>& assignment) try {
-  class Releaser final : public Parts {
-   public:
-    explicit Releaser(ReleaseList& released) : released(released) {}
-
-   protected:
-    void Strong(CStrongLink& part, unsigned) override {
-      if (part) released.push_back(part);
-    }
-
-   private:
-    ReleaseList& released;
-  } releaser(released);
-  target.ForEachPart(releaser);
+  const ReleaseList former = PartLister::List(target);
+  released.insert(released.end(), former.begin(), former.end());
   assignment();
+  if (former.empty()) return QV_S_OK;
+
+  // What the target no longer has must not go on naming it as its owner.
+  std::set<const CBase*> kept;
+  for (const CStrongLink& part : PartLister::List(target)) kept.insert(part.Object());
+  OwnerRemover remover(target);
+  Walk walk;
+  for (const CStrongLink& part : former) {
+    if (kept.contains(part.Object())) continue;
+    walk.Start(part.Object());
+    while (CBase* object = walk.Next()) object->ForEachPart(remover);
+  }
   return QV_S_OK;
 } catch (const std::bad_alloc&) {
   return QV_E_OUTOFMEMORY;

@@ -65,6 +65,7 @@ void CControl::SetNextControl(CControl* control) {
 Result CControl::AddParentObject(CControl* parent) {
   if (std::ranges::find(ParentObject, parent, &CLink<CControl>::Get) != ParentObject.end())
     return QV_E_BADFORMAT;
+  if (ParentObject.size() == MostParents) return QV_E_OUTOFRANGE;
   ParentObject.push_back(parent);
   Modified = true;
   return QV_S_OK;

@@ -30,6 +30,7 @@ class CControl : public Stored<CControl, CTamor, "CControl", 2, 4> {
 
   void SetNextControl(CControl* control);
   bool HasParentObjects() const { return !ParentObject.empty(); }
+  static constexpr size_t MostParents = 1024;  // a file could have any number, each compared with all others
   Result AddParentObject(CControl* parent);
   Result RemoveParentObject(CControl* parent);
 

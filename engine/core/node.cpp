@@ -76,7 +76,8 @@ Result CNode::RemoveChild(CSpatial* child) {
 
 void CNode::RemoveAllChildren() {
   for (const CPointer<CSpatial>& child : Children) {
-    if (child && child->Parent == this) child->SetParent(nullptr);  // an assignment may have shared it
+    if (child && child->Parent.Object() == this)
+      child->SetParent(nullptr);  // an assignment may have shared it
   }
   Children.clear();
   Modified = true;
@@ -106,10 +107,7 @@ Result CNode::CollectObjects(std::vector<CSpatial*>& objects) {
 
 Result CNode::CollectDataControlledObjects(std::set<CTamor*>& objects) {
   if (const Result result = CSpatial::CollectDataControlledObjects(objects); result.Failed()) return result;
-  for (const CPointer<CSpatial>& child : Children) {
-    if (const Result result = child->CollectDataControlledObjects(objects); result.Failed()) return result;
-  }
-  return QV_S_OK;
+  return CollectDataControlledParts(Children, objects);
 }
 
 Result CNode::ComputeBoundingBox() {

@@ -98,12 +98,8 @@ Result CSpatial::ApplyControls(Time time) {
 
 Result CSpatial::CollectDataControlledObjects(std::set<CTamor*>& objects) {
   if (const Result result = CTamor::CollectDataControlledObjects(objects); result.Failed()) return result;
-  for (CBase* part : {ExtraSubObject.Get(), SubObject.Get(), static_cast<CBase*>(BoundingMeshes.Get())}) {
-    auto* object = dynamic_cast<CTamor*>(part);
-    if (!object) continue;
-    if (const Result result = object->CollectDataControlledObjects(objects); result.Failed()) return result;
-  }
-  return QV_S_OK;
+  const CPointer<CBase> parts[] = {ExtraSubObject, SubObject, BoundingMeshes};
+  return CollectDataControlledParts(parts, objects);
 }
 
 bool CSpatial::HasDependentControls() const {

@@ -32,9 +32,9 @@ class CSpatial : public Stored<CSpatial, CTamor, "CSpatial", 2, 7>, public CWorl
   CPointer<CBase> SubObject;
   CPointer<CBoundingMesh> BoundingMeshes;
   Unassigned<CLink<CSpatial>> Parent;  // who has this object below it
-  int32_t Inherited = 0;             // bits: what the parent's transform doesn't pass on
-  CRts Basis;                        // at rest
-  CRts Local;                        // evaluated, like the parts in the world
+  int32_t Inherited = 0;               // bits: what the parent's transform doesn't pass on
+  CRts Basis;                          // at rest
+  CRts Local;                          // evaluated, like the parts in the world
   CBound WorldBound;
   bool Active = true;
   bool IsHide = false;
@@ -57,7 +57,10 @@ class CSpatial : public Stored<CSpatial, CTamor, "CSpatial", 2, 7>, public CWorl
   bool HasDependentControls() const;
 
   // Appends the object, and for some classes what is below it.
-  virtual Result CollectObjects(std::vector<CSpatial*>& objects) = 0;
+  virtual Result CollectObjects(std::vector<CSpatial*>& objects) {
+    objects.push_back(this);
+    return QV_S_OK;
+  }
 
   // Computes WorldBound.
   virtual Result ComputeBoundingBox() = 0;

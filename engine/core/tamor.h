@@ -52,4 +52,15 @@ class CTamor : public Stored<CTamor, CBase, "CTamor", 2, 1> {
   Result CanTake(const CControl* control) const;
 };
 
+// CollectDataControlledObjects of those parts that controls can animate. Places can be empty.
+template <typename Parts>
+Result CollectDataControlledParts(const Parts& parts, std::set<CTamor*>& objects) {
+  for (const auto& part : parts) {
+    auto* object = dynamic_cast<CTamor*>(part.Get());
+    if (!object) continue;
+    if (const Result result = object->CollectDataControlledObjects(objects); result.Failed()) return result;
+  }
+  return QV_S_OK;
+}
+
 }  // namespace QV

@@ -24,11 +24,6 @@ CTriMeshData* CTriMesh::GetMeshData(size_t index) const {
                                          : nullptr;
 }
 
-Result CTriMesh::CollectObjects(std::vector<CSpatial*>& objects) {
-  objects.push_back(this);
-  return QV_S_OK;
-}
-
 Result CTriMesh::RestoreVertices() {
   const size_t lod = static_cast<size_t>(std::max(CurrLod, 0));
   const CGeometryData* data = lod < GeometryDataList.size() ? GeometryDataList[lod].Get() : nullptr;

@@ -19,7 +19,6 @@ class CTriMesh : public Stored<CTriMesh, CGeometry, "CTriMesh", 2, 5> {
   // Starts from the vertices of the level of detail that is shown, lets the controls work on them, then moves
   // them into the world and renews the normals, so far as no control has done that.
   Result ApplyControls(Time time) override;
-  Result CollectObjects(std::vector<CSpatial*>& objects) override;
 
  private:
   Result RestoreVertices();

@@ -85,11 +85,6 @@ void CGrass::DescribeMembers(CMemberVisitor& visitor) {
   CSpatial::DescribeMembers(visitor);
 }
 
-Result CGrass::CollectObjects(std::vector<CSpatial*>& objects) {
-  objects.push_back(this);
-  return QV_S_OK;
-}
-
 Result CGrass::ComputeBoundingBox() {
   WorldBound.SetFromMinMax(GrassBound.Minimum, GrassBound.Maximum);
   return QV_S_FALSE;

@@ -46,7 +46,6 @@ class CGrass : public Stored<CGrass, CSpatial, "CGrass", 2, 1> {
   void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
-  Result CollectObjects(std::vector<CSpatial*>& objects) override;
   Result ComputeBoundingBox() override;
 };
 

@@ -24,12 +24,12 @@ CBound BoundPatch(const HeightGrid& grid, size_t column, size_t row) {
       high = std::max(high, heights[c]);
     }
   }
-  constexpr float size = HeightGrid::SPACING * PATCH_CELLS;
-  const CVector3<float> corner =
-      grid.Origin + CVector3<float>{HeightGrid::SPACING * static_cast<float>(column),
-                                    HeightGrid::SPACING * static_cast<float>(row), 0};
+  const auto corner = [&](size_t c, size_t r, float height) {
+    return grid.Origin + CVector3<float>{HeightGrid::SPACING * static_cast<float>(c),
+                                         HeightGrid::SPACING * static_cast<float>(r), height};
+  };
   CBound bound;
-  bound.SetFromMinMax(corner + CVector3<float>{0, 0, low}, corner + CVector3<float>{size, size, high});
+  bound.SetFromMinMax(corner(column, row, low), corner(column + PATCH_CELLS, row + PATCH_CELLS, high));
   return bound;
 }
 

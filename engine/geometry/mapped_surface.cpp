@@ -30,17 +30,7 @@ Result CMappedSurface::UpdateWorldXYZ() {
 Result CMappedSurface::CollectDataControlledObjects(std::set<CTamor*>& objects) {
   if (const Result result = CGeometry::CollectDataControlledObjects(objects); result.Failed()) return result;
   objects.insert(this);
-  for (const CPointer<CBase>& map : UVWMaps) {
-    auto* object = dynamic_cast<CTamor*>(map.Get());
-    if (!object) continue;
-    if (const Result result = object->CollectDataControlledObjects(objects); result.Failed()) return result;
-  }
-  return QV_S_OK;
-}
-
-Result CMappedSurface::CollectObjects(std::vector<CSpatial*>& objects) {
-  objects.push_back(this);
-  return QV_S_OK;
+  return CollectDataControlledParts(UVWMaps, objects);
 }
 
 }  // namespace QV

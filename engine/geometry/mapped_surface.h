@@ -17,7 +17,6 @@ class CMappedSurface : public CGeometry {
   Result ApplyControls(Time time) override;
   virtual Result UpdateWorldXYZ();
   Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
-  Result CollectObjects(std::vector<CSpatial*>& objects) override;
 };
 
 }  // namespace QV

@@ -105,11 +105,6 @@ Result CParticles::CollectDataControlledObjects(std::set<CTamor*>& objects) {
   return CGeometry::CollectDataControlledObjects(objects);
 }
 
-Result CParticles::CollectObjects(std::vector<CSpatial*>& objects) {
-  objects.push_back(this);
-  return QV_S_OK;
-}
-
 // Only the place is known: how far the particles reach depends on the host's drawing.
 Result CParticles::ComputeBoundingBox() {
   WorldBound.Centre = WorldMatrix.Translation();

@@ -62,7 +62,6 @@ class CParticles : public Stored<CParticles, CGeometry, "CParticles", 2, 2>, pub
 
   Result ApplyControls(Time time) override;
   Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
-  Result CollectObjects(std::vector<CSpatial*>& objects) override;
   Result ComputeBoundingBox() override;
 
  private:

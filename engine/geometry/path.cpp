@@ -67,7 +67,7 @@ void CPath::FinishLoading(Record& record) {
   constexpr size_t sampleSize = 3 * sizeof(float) + sizeof(Vector);  // in the four lists of samples
   const uint64_t memory = record.MemoryLeft();
   const bool project = std::exchange(ProjectToTerrain, false);
-  static_cast<void>(Update(0, std::min<uint64_t>(MOST_SAMPLES, memory / sampleSize)));
+  static_cast<void>(Update(-1, std::min<uint64_t>(MOST_SAMPLES, memory / sampleSize)));
   record.MayAllocate(std::min<uint64_t>(memory, Length.size() * sampleSize));
   if (!record.Since(1, 3)) {
     for (CQuaternion& up : CtrlUp) up = {up.y, up.z, up.w, up.x};  // w was stored first
@@ -118,7 +118,7 @@ void CPath::DescribeMembers(CMemberVisitor& visitor) {
   CSpatial::DescribeMembers(visitor);
 }
 
-Result CPath::Update(size_t first, size_t mostSamples) try {
+Result CPath::Update(int32_t first, size_t mostSamples) try {
   if (CtrlXYZ.empty()) {
     ClearPath();
     return QV_S_OK;
@@ -127,7 +127,7 @@ Result CPath::Update(size_t first, size_t mostSamples) try {
   const float spacing = IsDraped() ? SampleDensity
                         : isLine   ? std::numeric_limits<float>::infinity()
                                    : SPLINE_SPACING;
-  const Result result = BuildSamples(first, spacing, mostSamples);
+  const Result result = BuildSamples(static_cast<size_t>(std::max(first, 0)), spacing, mostSamples);
   PrepareControlFrames();
   LineNormal.clear();
   if (IsDraped()) Drape();
@@ -265,11 +265,6 @@ void CPath::UpdateControlFrames() {
 Result CPath::CollectDataControlledObjects(std::set<CTamor*>& objects) {
   objects.insert(this);
   return CSpatial::CollectDataControlledObjects(objects);
-}
-
-Result CPath::CollectObjects(std::vector<CSpatial*>& objects) {
-  objects.push_back(this);
-  return QV_S_OK;
 }
 
 Result CPath::ComputeBoundingBox() {

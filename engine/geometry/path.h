@@ -46,8 +46,8 @@ class CPath : public Stored<CPath, CSpatial, "CPath", 1, 3>, public CPathCurve {
   void Transfer(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
-  // Control points before `first` are as they were at the last call.
-  Result Update(size_t first = 0, size_t mostSamples = MOST_SAMPLES);
+  // Control points before `first` are as they were at the last call; with -1 any may have changed.
+  Result Update(int32_t first = -1, size_t mostSamples = MOST_SAMPLES);
   void ClearPath();
 
   // Where a part of the path's length ends, from 0 to 1. Without samples all three fail with QV_E_BADFORMAT.
@@ -63,7 +63,6 @@ class CPath : public Stored<CPath, CSpatial, "CPath", 1, 3>, public CPathCurve {
 
   Result ApplyControls(Time time) override;
   Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
-  Result CollectObjects(std::vector<CSpatial*>& objects) override;
   Result ComputeBoundingBox() override;
   Result CollectChildBounds(CBound& bound, bool skipHidden) override;
 

@@ -66,14 +66,14 @@ size_t CPathCurve::ControlCount() const {
 
 CVector3<float> CPathCurve::EvaluateSpline(float controls) const {
   if (CtrlXYZ.size() < 2 || CubicX.size() < 2) return CtrlXYZ.empty() ? CVector3<float>() : CtrlXYZ[0];
-  const size_t end = CubicX.size() - 1;
-  size_t i = 0;
+  const auto end = static_cast<int32_t>(CubicX.size() - 1);
+  int32_t i = 0;
   float f = 0;
   if (controls >= static_cast<float>(end)) {
     i = end - 1;
     f = 1;
   } else if (controls > 0) {
-    i = static_cast<uint32_t>(controls);
+    i = static_cast<int32_t>(controls);
     f = controls - static_cast<float>(i);
   }
   return {Evaluate(CubicX[i].Param, f), Evaluate(CubicY[i].Param, f), Evaluate(CubicZ[i].Param, f)};
@@ -150,7 +150,7 @@ Result CPathCurve::FinishLengths(float total) {
 
 // Which of as many equal parts as there are samples; the end has one of its own.
 size_t CPathCurve::PartOf(float length) const {
-  return static_cast<uint32_t>(std::clamp<double>(length, 0, 1) * static_cast<double>(Length.size()));
+  return static_cast<uint32_t>(std::clamp<double>(length, 0, 1) * static_cast<int32_t>(Length.size()));
 }
 
 CPathCurve::Place CPathCurve::FindLength(float length) const {

@@ -3,6 +3,7 @@
 #include <span>
 
 #include "base/files.h"
+#include "base/path.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
@@ -99,7 +100,7 @@ Result CAnmImage::GetFrame(uint32_t index, CFrame& frame) const {
 }
 
 Result CAnmImage::LoadFile(std::u16string_view path) {
-  const EImageFileFormat format = GetImageFileFormat(path);
+  const EImageFileFormat format = ImageFileFormatFromExtension(GetPathExtension(path));
   if (format == IFF_UNKNOWN) return QV_E_INVALIDARG;
   std::vector<std::byte> bytes;
   if (const Result result = ReadWholeFile(path, bytes); result.Failed()) return result;

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 #include <new>
-#include <string>
 
 #include "base/files.h"
 #include "base/path.h"
 #include "engine/image/codec_support.h"
 #include "engine/image/codecs.h"
+#include "platform/code_page.h"
 
 namespace QV {
 
@@ -81,12 +81,9 @@ std::span<const EPixelFormat> EncodablePixels(EImageFileFormat format) {
 
 }  // namespace
 
-EImageFileFormat GetImageFileFormat(std::u16string_view path) {
-  std::u16string extension = GetPathExtension(path);
-  for (char16_t& unit : extension) {
-    if (unit >= u'A' && unit <= u'Z') unit += u'a' - u'A';
-  }
-  const auto* found = std::ranges::find(kExtensions, extension, &Extension::text);
+EImageFileFormat ImageFileFormatFromExtension(std::u16string_view extension) {
+  const auto* found = std::ranges::find_if(
+      kExtensions, [extension](const Extension& known) { return EqualIgnoringCase(known.text, extension); });
   return found == std::end(kExtensions) ? IFF_UNKNOWN : found->format;
 }
 
@@ -95,7 +92,7 @@ Result DecodeImageData(CPixelBuffer& buffer, EImageFileFormat format, std::span<
 }
 
 Result DecodeImageFile(CPixelBuffer& buffer, EImageFileFormat* format, std::u16string_view path) {
-  const EImageFileFormat found = GetImageFileFormat(path);
+  const EImageFileFormat found = ImageFileFormatFromExtension(GetPathExtension(path));
   if (found == IFF_UNKNOWN) return QV_E_UNSUPPORTED;
   if (format) *format = found;
   std::vector<std::byte> data;

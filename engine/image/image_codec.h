@@ -23,8 +23,8 @@ enum EImageFileFormat : int32_t {
   IFF_HDR = 7,
 };
 
-// The format that the path's extension names, in any letter case; IFF_UNKNOWN for every other one.
-EImageFileFormat GetImageFileFormat(std::u16string_view path);
+// The format that a file name's extension stands for, in any letter case; IFF_UNKNOWN for every other one.
+EImageFileFormat ImageFileFormatFromExtension(std::u16string_view extension);
 
 // Fills the buffer with the picture that an image file's bytes hold. An unknown format is told from the
 // bytes.

@@ -6,6 +6,7 @@
 #include <cstring>
 #include <iterator>
 #include <memory>
+#include <new>
 
 #include "engine/image/codec_support.h"
 #include "engine/image/codecs.h"
@@ -64,6 +65,12 @@ Images ReadImages(EImageFileFormat format, std::span<const std::byte> data) {
   if (!*info->magick) return nullptr;
   const Errors errors(AcquireExceptionInfo());
   Images images(BlobToImage(info.get(), data.data(), data.size(), errors.get()));
+  if (!images) {  // The library refuses a file that lacks its end, if only by a byte: it gets zeros there.
+    ClearMagickException(errors.get());
+    std::vector<std::byte> longer(data.begin(), data.end());
+    longer.resize(2 * data.size());
+    images.reset(BlobToImage(info.get(), longer.data(), longer.size(), errors.get()));
+  }
   if (!images || format != IFF_TGA) return images;
   // TGA pictures mostly lie upside down, and the library leaves them so.
   return Images(AutoOrientImage(images.get(), images->orientation, errors.get()));
@@ -125,7 +132,7 @@ Result DecodeMagickImage(CPixelBuffer& buffer, EImageFileFormat format, std::spa
 }
 
 Result DecodeAnimation(EImageFileFormat format, std::span<const std::byte> data,
-                       const AddAnimationFrame& add) {
+                       const AddAnimationFrame& add) try {
   if (format == IFF_PNG) {  // a single frame, and the library would trust the lengths in the file
     CPixelBuffer* buffer = add({});
     return buffer ? DecodePngImage(*buffer, data) : QV_E_OUTOFMEMORY;
@@ -147,6 +154,8 @@ Result DecodeAnimation(EImageFileFormat format, std::span<const std::byte> data,
     if (const Result copied = CopyPixels(*buffer, *image); copied.Failed()) return copied;
   }
   return QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
 Result EncodeMagickImage(const CPixelBuffer& buffer, EImageFileFormat format, int quality,
@@ -158,6 +167,8 @@ Result EncodeMagickImage(const CPixelBuffer& buffer, EImageFileFormat format, in
   const Images image = CreateMagickImage(info.get(), buffer);
   if (!image) return QV_E_FAIL;
   const Errors errors(AcquireExceptionInfo());
+  // The library would dither even as few colours as a GIF can hold.
+  if (format == IFF_GIF && IdentifyPaletteImage(image.get(), errors.get())) image->dither = MagickFalse;
   size_t length = 0;
   const std::unique_ptr<void, Release<RelinquishMagickMemory>> blob(
       ImageToBlob(info.get(), image.get(), &length, errors.get()));

@@ -16,11 +16,6 @@ void CCameraTarget::Transfer(Record& record) {
   record.Level(Info);
 }
 
-Result CCameraTarget::CollectObjects(std::vector<CSpatial*>& objects) {
-  objects.push_back(this);
-  return QV_S_OK;
-}
-
 void CCamera::Transfer(Record& record) {
   CSpatial::Transfer(record);
   record.Level(Info);

@@ -11,7 +11,6 @@ namespace QV {
 class CCameraTarget : public Stored<CCameraTarget, CSpatial, "CCameraTarget", 2, 0> {
  public:
   void Transfer(Record& record) override;
-  Result CollectObjects(std::vector<CSpatial*>& objects) override;
   Result ComputeBoundingBox() override { return QV_S_FALSE; }
 };
 

@@ -5,7 +5,6 @@
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
-#include "engine/scene/data_controlled_parts.h"
 
 namespace QV {
 

@@ -39,6 +39,16 @@ CBase* CElementMask::Duplicate() const {
   return copy;
 }
 
+// Somebody else may have had a child cloned, which then must not name this mask as its parent.
+void CElementMask::FinishClone(const CBase& source, const PointerMap& map) {
+  for (const CPointer<CSpatial>& child : static_cast<const CElementMask&>(source).Children) {
+    const auto copy = map.find(child);
+    if (copy == map.end()) continue;
+    auto& orphan = static_cast<CSpatial&>(*copy->second);
+    if (orphan.Parent == this) orphan.SetParent(nullptr);
+  }
+}
+
 Result CElementMask::ResolveOwnNames(CBase& root) {
   for (auto& [key, node] : Value) {
     if (node) node = static_cast<CNode*>(root.FindByName({.Name = node->Name, .Class = &CNode::Info}));

@@ -60,7 +60,6 @@ void CGroupShape::ReleaseInstances() {
 Result CGroupShape::AssignTo(CBase* target, ReleaseList& released) {
   if (target == this) return QV_S_OK;
   auto* group = dynamic_cast<CGroupShape*>(target);
-  if (group) group->ReleaseInstances();
   if (const Result result = Stored::AssignTo(target, released); result.Failed()) return result;
   for (const CPointer<CShapeInstance>& instance : ShapeInstances) {
     if (instance) instance->SetParent(group);

@@ -1,11 +1,11 @@
 #include "engine/scene/image_layer.h"
 
 #include <array>
+#include <span>
 
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
-#include "engine/scene/data_controlled_parts.h"
 
 namespace QV {
 
@@ -79,12 +79,7 @@ Result CImageLayer::ApplyControls(Time time) {
 Result CImageLayer::CollectDataControlledObjects(std::set<CTamor*>& objects) {
   if (const Result result = CSpatial::CollectDataControlledObjects(objects); result.Failed()) return result;
   objects.insert(this);
-  return CollectDataControlledParts({&Image, 1}, objects);
-}
-
-Result CImageLayer::CollectObjects(std::vector<CSpatial*>& objects) {
-  objects.push_back(this);
-  return QV_S_OK;
+  return CollectDataControlledParts(std::span(&Image, 1), objects);
 }
 
 }  // namespace QV

@@ -41,7 +41,6 @@ class CImageLayer : public Stored<CImageLayer, CSpatial, "CImageLayer", 2, 4> {
 
   Result ApplyControls(Time time) override;
   Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
-  Result CollectObjects(std::vector<CSpatial*>& objects) override;
   Result ComputeBoundingBox() override { return QV_S_FALSE; }
 };
 

@@ -32,9 +32,4 @@ Result CImageLight::CollectDataControlledObjects(std::set<CTamor*>& objects) {
   return result.Failed() || !VideoTrack ? result : VideoTrack->CollectDataControlledObjects(objects);
 }
 
-Result CImageLight::CollectObjects(std::vector<CSpatial*>& objects) {
-  objects.push_back(this);
-  return QV_S_OK;
-}
-
 }  // namespace QV

@@ -17,7 +17,6 @@ class CImageLight : public Stored<CImageLight, CSpatial, "CImageLight", 2, 2> {
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
-  Result CollectObjects(std::vector<CSpatial*>& objects) override;
   Result ComputeBoundingBox() override { return QV_S_FALSE; }
 };
 

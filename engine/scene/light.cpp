@@ -35,11 +35,6 @@ Result CLight::CollectDataControlledObjects(std::set<CTamor*>& objects) {
   return CSpatial::CollectDataControlledObjects(objects);
 }
 
-Result CLight::CollectObjects(std::vector<CSpatial*>& objects) {
-  objects.push_back(this);
-  return QV_S_OK;
-}
-
 Result CLight::ComputeBoundingBox() {
   WorldBound.Centre = WorldMatrix.Translation();
   return QV_S_OK;

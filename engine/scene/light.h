@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <set>
-#include <vector>
 
 #include "engine/core/math/angle.h"
 #include "engine/core/spatial.h"
@@ -25,7 +24,6 @@ class CLight : public Stored<CLight, CSpatial, "CLight", 2, 1> {
 
   Result ApplyControls(Time time) override;
   Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
-  Result CollectObjects(std::vector<CSpatial*>& objects) override;
   Result ComputeBoundingBox() override;
 
  protected:

@@ -102,7 +102,6 @@ Result CNodeLite::CollectDataControlledObjects(std::set<CTamor*>& objects) {
 Result CNodeLite::AssignTo(CBase* target, ReleaseList& released) {
   if (target == this) return QV_S_OK;
   auto* node = dynamic_cast<CNodeLite*>(target);
-  if (node) node->GiveChildrenTo(nullptr);
   if (const Result result = Stored::AssignTo(target, released); result.Failed()) return result;
   GiveChildrenTo(node);
   Children.clear();

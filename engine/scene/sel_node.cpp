@@ -106,7 +106,7 @@ Result CSelNode::ResolveReferences(const CLoadContext& context) {
   }
   const Result result = CNode::ResolveReferences(context);
   for (auto& [identifier, child] : MapInfo) {
-    if (IndexOfChild(child) < 0) child = nullptr;
+    if (child && child->Parent != this) child = nullptr;
   }
   return result;
 }
@@ -128,7 +128,6 @@ void CSelNode::GiveChildrenTo(CSelNode* parent) {
 Result CSelNode::AssignTo(CBase* target, ReleaseList& released) {
   if (target == this) return QV_S_OK;
   auto* node = dynamic_cast<CSelNode*>(target);
-  if (node) node->GiveChildrenTo(nullptr);
   if (const Result result = Stored::AssignTo(target, released); result.Failed()) return result;
   node->RtMasks = RtMasks.value;
   node->RtMaskPriorities = RtMaskPriorities.value;
@@ -139,8 +138,7 @@ Result CSelNode::AssignTo(CBase* target, ReleaseList& released) {
 
 Result CSelNode::AddChild(CSpatial* child) {
   if (!child) return QV_S_FALSE;
-  if (IndexOfChild(child) >= 0) return QV_S_OK;
-  if (child->Parent) return QV_E_INVALIDARG;
+  if (child->Parent) return child->Parent == this ? QV_S_OK : QV_E_INVALIDARG;
   uint32_t identifier = static_cast<uint32_t>(Children.size());
   while (MapInfo.contains(identifier)) ++identifier;
   ReplaceChild(identifier, child);
@@ -246,8 +244,10 @@ int64_t CSelNode::Select() {
 }
 
 void CSelNode::ActivateOnly(int64_t shown) {
+  const std::set<const CSpatial*> children(Children.begin(), Children.end());
   for (const auto& [identifier, child] : MapInfo) {
-    Walk walk(GetChild(identifier));
+    if (!children.contains(child)) continue;
+    Walk walk(child.Get());
     while (CBase* object = walk.Next()) {
       if (auto* spatial = dynamic_cast<CSpatial*>(object)) spatial->Active = identifier == shown;
     }

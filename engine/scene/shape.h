@@ -35,14 +35,4 @@ class CShape : public Stored<CShape, CTamor, "CShape", 1, 0> {
   [[nodiscard]] CBound Bound2DTo3D(const CBound2D& bound) const;
 };
 
-// Asks the objects of a list that can have empty places.
-template <typename T>
-Result CollectDataControlledParts(const std::vector<CPointer<T>>& parts, std::set<CTamor*>& objects) {
-  for (const CPointer<T>& part : parts) {
-    if (!part) continue;
-    if (const Result result = part->CollectDataControlledObjects(objects); result.Failed()) return result;
-  }
-  return QV_S_OK;
-}
-
 }  // namespace QV

@@ -24,11 +24,6 @@ void CShapeInstance::DescribeMembers(CMemberVisitor& visitor) {
   CSpatial::DescribeMembers(visitor);
 }
 
-Result CShapeInstance::CollectObjects(std::vector<CSpatial*>& objects) {
-  objects.push_back(this);
-  return QV_S_OK;
-}
-
 Result CShapeInstance::CollectDataControlledObjects(std::set<CTamor*>& objects) {
   return CTamor::CollectDataControlledObjects(objects);
 }

@@ -19,7 +19,6 @@ class CShapeInstance : public Stored<CShapeInstance, CSpatial, "CShapeInstance",
   void Transfer(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
-  Result CollectObjects(std::vector<CSpatial*>& objects) override;
   Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
   Result ComputeBoundingBox() override { return QV_S_OK; }  // the group does it
   Result GetDataUpdateDepth(Time time, int32_t& depth) override;

@@ -103,8 +103,11 @@ Result CSpriteNode::VisitParts(Visit visit) const {
 Result CSpriteNode::AssignTo(CBase* target, ReleaseList& released) {
   if (target == this) return QV_S_OK;
   auto* sprite = dynamic_cast<CSpriteNode*>(target);
-  if (sprite) sprite->Detach();
+  if (!sprite) return Stored::AssignTo(target, released);
+  const uint32_t subPivot = sprite->PreviousSprite ? sprite->AttachingSubPivotID : AttachingSubPivotID;
+  sprite->Detach();
   if (const Result result = Stored::AssignTo(target, released); result.Failed()) return result;
+  sprite->AttachingSubPivotID = subPivot;  // where it is, if it is anywhere
   Detach();
   sprite->Attach();
   PivotNode = nullptr;
@@ -133,7 +136,7 @@ Result CSpriteNode::CreatePivotNodes() try {
 
 void CSpriteNode::AttachToSubPivot(CSpatial* subPivot, CSpriteNode* previous, uint32_t number) {
   SetParent(subPivot);
-  PreviousSprite = previous;
+  PreviousSprite = CLink<CSpriteNode>(previous);
   AttachingSubPivotID = number;
 }
 

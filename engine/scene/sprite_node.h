@@ -12,8 +12,8 @@ namespace QV {
 // holder. Its children are sprites, each of which moves with one of the sub-pivots.
 class CSpriteNode : public Stored<CSpriteNode, CNode, "CSpriteNode", 1, 0> {
  public:
-  CLink<CSpriteNode> PreviousSprite;  // which has this one as a child
-  uint32_t AttachingSubPivotID = 0;   // there
+  Unassigned<CLink<CSpriteNode>> PreviousSprite;  // which has this one as a child
+  uint32_t AttachingSubPivotID = 0;               // there
   CPointer<CNode> PivotNode;
   CPointer<CNode> SubPivotHolder;
   CPointer<CSelNode> SpriteSelector;
@@ -45,6 +45,10 @@ class CSpriteNode : public Stored<CSpriteNode, CNode, "CSpriteNode", 1, 0> {
 
   Result AddElement(CSpatial* object);
   Result RemoveElement(CSpatial* object);
+  size_t GetElementCount() const { return Elements.size(); }
+  CSpatial* GetElement(size_t index) const {
+    return index < Elements.size() ? Elements[index].Get() : nullptr;
+  }
 
   Result CollectObjects(std::vector<CSpatial*>& objects) override;
   Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;

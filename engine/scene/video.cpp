@@ -48,7 +48,7 @@ void CVideo::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"ApRelativePath", &ApRelativePath);
   visitor.Member(u"LostVideo", &LostVideo);
   visitor.TimeMember(u"Length", Length);
-  visitor.TimeMember(u"SourceLength", SourceLength);
+  visitor.TimeMember(u"SourceLength", SourceLength.value);
   visitor.EnumMember(u"PlayState", PlayState, PlayStateNames);
   visitor.Close();
   CTamor::DescribeMembers(visitor);

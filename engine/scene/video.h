@@ -25,7 +25,7 @@ class CVideo : public Stored<CVideo, CTamor, "CVideo", 1, 6> {
   bool Loop = false;
   bool LostVideo = false;  // the file was not found
   Time Length = 0;         // set by the host, like SourceLength
-  Time SourceLength = 0;
+  Unassigned<Time> SourceLength = 0;
 
   void Transfer(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;

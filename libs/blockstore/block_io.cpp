@@ -63,7 +63,7 @@ Result CBlockIo::Advance(uint64_t length, void*& bytes) {
     return QV_E_FAIL;
   }
   bytes = store->MapWindow(handle, position, length);
-  if (!bytes && length > 0) return QV_E_FAIL;
+  if (!bytes && length > 0) return QV_E_OUTOFMEMORY;
   position += length;
   return QV_S_OK;
 }

@@ -1,5 +1,7 @@
 #include "libs/blockstore/mmf_manager.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <new>
 
@@ -25,8 +27,11 @@ constexpr uint32_t MakeHandle(size_t slot, int block) {
 }  // namespace
 
 CMmfManager::~CMmfManager() {
+  if (hasHeader) {
+    DeleteFileByPath(HeaderPath());
+    rmdir(Folder().c_str());  // the last object would take it along, but there may be none
+  }
   objects.clear();
-  if (hasHeader) DeleteStoreFile(NativePath(HeaderPath()));
   if (FileExists(HeaderPath())) return;  // another store may want the files that it names
   for (const std::string& name : ListTemporaryFiles(Folder())) {
     if (IsStoreFileName(name, NativePath(prefix))) DeleteUnheldFile(Folder() + name);

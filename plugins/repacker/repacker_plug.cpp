@@ -6,7 +6,7 @@
 #include <span>
 #include <string_view>
 
-#include "engine/core/core_classes.h"
+#include "plugins/repacker/engine_classes.h"
 #include "plugins/repacker/repacker.h"
 
 namespace {
@@ -53,7 +53,7 @@ bool CQVTmrRepackerQ::CheckVersion(const char* productCode, uint16_t host, uint1
 }
 
 CQVTmrRepackerQ* QVRepackerLinkPlug() try {
-  QV::RegisterCoreClasses();
+  QV::RegisterEngineClasses();
   return new CQVTmrRepackerQ;
 } catch (const std::exception&) {
   return nullptr;

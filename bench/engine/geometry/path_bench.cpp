@@ -55,9 +55,9 @@ BENCHMARK(EvaluateInWorld)->Arg(2)->Arg(10)->Arg(100);
 // After one control point in the middle has moved.
 void RefitPath(benchmark::State& state) {
   const CPointer<CPath> path = MakeRoad(state.range(0));
-  const auto moved = static_cast<size_t>(state.range(0) / 2);
+  const auto moved = static_cast<int32_t>(state.range(0) / 2);
   for (auto _ : state) {
-    path->CtrlXYZ[moved].z += 0.01f;
+    path->CtrlXYZ[static_cast<size_t>(moved)].z += 0.01f;
     static_cast<void>(path->Update(moved));
   }
   state.SetItemsProcessed(state.iterations() * static_cast<int64_t>(path->Length.size()));

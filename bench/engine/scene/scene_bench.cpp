@@ -4,6 +4,8 @@
 #include "engine/core/node.h"
 #include "engine/scene/light.h"
 #include "engine/scene/scene_classes.h"
+#include "engine/scene/standard_material.h"
+#include "engine/scene/textures.h"
 #include "tests/engine/core/content.h"
 
 namespace QV {
@@ -18,14 +20,29 @@ void AddObjects(CNode& parent, int64_t count) {
   for (int64_t i = 0; i < count; ++i) static_cast<void>(parent.AddChild(MakeObject<T>()));
 }
 
-// Half of the objects are lights, or all are plain nodes: the yardstick.
-CPointer<CNode> MakeScene(bool withLights) {
+// Gives each child a material of its own, with one of a few textures.
+void AddMaterials(CNode& parent) {
+  std::vector<CPointer<CTextureMap>> textures(100);
+  for (CPointer<CTextureMap>& texture : textures) texture = MakeObject<CTextureMap>();
+  size_t i = 0;
+  for (const CPointer<CSpatial>& child : parent.Children) {
+    const auto material = MakeObject<CStandardMaterial>();
+    material->Texture[TT_Diffuse] = textures[i++ % textures.size()];
+    child->SubObject = material;
+  }
+}
+
+// What half of the objects are; the others are nodes. Nodes alone are the yardstick.
+enum OtherHalf { Nodes, Lights, Materials };
+
+CPointer<CNode> MakeScene(int64_t otherHalf) {
   RegisterCoreClasses();
   RegisterSceneObjectClasses();
   auto root = MakeObject<CNode>();
   AddObjects<CNode>(*root, ObjectCount / 2);
-  if (withLights) AddObjects<CSpotLight>(*root, ObjectCount / 2);
-  else AddObjects<CNode>(*root, ObjectCount / 2);
+  if (otherHalf == Nodes) AddObjects<CNode>(*root, ObjectCount / 2);
+  if (otherHalf == Lights) AddObjects<CSpotLight>(*root, ObjectCount / 2);
+  if (otherHalf == Materials) AddMaterials(*root);
   return root;
 }
 
@@ -41,7 +58,7 @@ void LoadScene(benchmark::State& state) {
   state.SetItemsProcessed(state.iterations() * ObjectCount);
   state.SetBytesProcessed(state.iterations() * static_cast<int64_t>(file.size()));
 }
-BENCHMARK(LoadScene)->ArgName("lights")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(LoadScene)->DenseRange(Nodes, Materials)->Unit(benchmark::kMillisecond);
 
 void SaveScene(benchmark::State& state) {
   const CPointer<CNode> root = MakeScene(state.range(0));
@@ -52,10 +69,10 @@ void SaveScene(benchmark::State& state) {
   state.SetItemsProcessed(state.iterations() * ObjectCount);
   state.SetBytesProcessed(state.iterations() * static_cast<int64_t>(size));
 }
-BENCHMARK(SaveScene)->ArgName("lights")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(SaveScene)->DenseRange(Nodes, Materials)->Unit(benchmark::kMillisecond);
 
 void EvaluateLights(benchmark::State& state) {
-  const CPointer<CNode> root = MakeScene(true);
+  const CPointer<CNode> root = MakeScene(Lights);
   for (auto _ : state) {
     for (const CPointer<CSpatial>& light : root->Children) static_cast<void>(light->ApplyControls(0));
   }

@@ -99,7 +99,9 @@ void CLightingEngine::LightLeaf(SylLeafLodRecord& sLeaf, const SylVec3& cTreeCen
           m_fLeafLightingAdjustment + (1.0f - m_fLeafLightingAdjustment) * std::max(fIncidence, 0.0f);
       cSum = cSum + Shade(sLight, m_sLeafMaterial, cBase, fLit, sLeaf.m_cPosition);
     }
-    if (bLight) sLeaf.m_aulColors[i] = SylScaleClampColor(cSum, sLeaf.m_ucDimming);
+    // However much light there is, it doesn't make up for the dimming.
+    const SylVec3 cLit{Clamp01(cSum.x), Clamp01(cSum.y), Clamp01(cSum.z)};
+    if (bLight) sLeaf.m_aulColors[i] = SylScaleClampColor(cLit, sLeaf.m_ucDimming);
   }
   if (bDimByDirection) DimByLightDirection(sLeaf, cTreeCenter, cBrightest, m_fLeafLightingAdjustment);
 }

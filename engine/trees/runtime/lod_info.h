@@ -24,8 +24,7 @@ struct SSylLodInfo {
   float m_fBranchLodRandomMix = 0.0f;
   float m_fBranchLodTopFraction = 0.05f;  // branches this near to the heaviest come before all others
 
-  int32_t m_nNumLeafLodLevels =
-      4;  // of a tree that makes its leaf levels; ready-made ones count for themselves
+  int32_t m_nNumLeafLodLevels = 4;  // with ready-made leaves, the number of those levels
   float m_fLeafLodClusterFactor = 0.3f;
 };
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <string>
 #include <string_view>
-#include <tuple>
 #include <utility>
 
 #include "engine/trees/runtime/branch.h"
@@ -45,8 +44,9 @@ void CTreeEngine::SyncTexLayers() {
 }
 
 SylLeafLods CTreeEngine::Compute(CIndexedGeometry& cBranchGeometry, SComputeContext& sContext) {
-  const auto& [nSeed, fSize, fVariance] =
-      std::tie(m_sTreeInfo.m_nSeed, m_sTreeInfo.m_fSize, m_sTreeInfo.m_fSizeVariance);
+  const int32_t nSeed = m_sTreeInfo.m_nSeed;
+  const float fSize = m_sTreeInfo.m_fSize;
+  const float fVariance = m_sTreeInfo.m_fSizeVariance;
   SBranchSettings& sSettings = sContext.m_sBranches;
   sSettings.m_pBranchInfos = &m_vBranchInfos;
   sSettings.m_pLeafInfo = &m_sLeafInfo;

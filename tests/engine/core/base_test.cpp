@@ -31,17 +31,22 @@ TEST(ClassInfo, NumbersClassesByName) {
 
 TEST(Base, LivesAsLongAsItIsShared) {
   struct Listener : CBaseListener {
-    void OnDestroyed(CBase* object) override { name = object->Name; }
+    void OnDestroyed(CBase* object) override {
+      name = object->Name;
+      object->RemoveListener(this);
+    }
     std::u16string name;
-  } listener;
+  } listener, other;
   auto first = MakeNode(u"node");
   first->AddListener(&listener);
+  first->AddListener(&other);
   CPointer<CBase> second = first;
   EXPECT_EQ(first->References(), 2u);
   first = nullptr;
   EXPECT_EQ(listener.name, u"");
   second = nullptr;
   EXPECT_EQ(listener.name, u"node");
+  EXPECT_EQ(other.name, u"node");
 }
 
 TEST(Base, ReleasesChainsOfAnyLength) {

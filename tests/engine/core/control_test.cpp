@@ -78,6 +78,13 @@ TEST(Control, HasOneTargetThatItsListControlsShare) {
   EXPECT_EQ(channel->RemoveParentObject(list), QV_S_OK);
   EXPECT_EQ(channel->RemoveParentObject(list), QV_E_BADFORMAT);
 
+  std::vector<CPointer<CControl>> lists(CControl::MostParents + 1);
+  for (CPointer<CControl>& entry : lists) {
+    entry = MakeControl();
+    EXPECT_EQ(channel->AddParentObject(entry), &entry == &lists.back() ? QV_E_OUTOFRANGE : QV_S_OK);
+  }
+  channel->ParentObject.clear();
+
   // Whatever its list controls say, it never keeps a target that is gone.
   auto target = MakeObject<CNode>();
   target->Controls = channel;

@@ -15,10 +15,7 @@ namespace {
 using namespace Testing;
 
 // The least that a geometry can be, and a thumbnail without anything.
-class CPlainGeometry : public Stored<CPlainGeometry, CGeometry, "CPlainGeometry", 1, 0> {
- public:
-  Result CollectObjects(std::vector<CSpatial*>&) override { return QV_S_OK; }
-};
+class CPlainGeometry : public Stored<CPlainGeometry, CGeometry, "CPlainGeometry", 1, 0> {};
 class CPlainThumbnail : public Stored<CPlainThumbnail, CBase, "CThumbnail", 1, 0> {
  public:
   void Transfer(Record&) override {}

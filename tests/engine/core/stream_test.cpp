@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <chrono>
+#include <ctime>
 
 #include "base/progress.h"
 #include "content.h"
@@ -196,10 +196,10 @@ TEST_F(Stream, LoadsAnyNumberOfRoots) {
   for (uint64_t i = 1; i <= 100'000; ++i) objects << Root(RawDataRecord(i));
   const Bytes file = MakeFile({}, {}, {}, objects.bytes);
   CStream stream;
-  const auto start = std::chrono::steady_clock::now();
+  const std::clock_t start = std::clock();
   ASSERT_EQ(Load(stream, file), QV_S_OK);
   EXPECT_EQ(stream.GetRootCount(), 100'000u);
-  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+  EXPECT_LT(std::clock() - start, 4 * CLOCKS_PER_SEC);
 }
 
 // Chains may have any length, but what lies below each other is walked by recursion here and there.

@@ -101,6 +101,16 @@ TEST(ImageCodec, KeepsPixelsInFormatsWithoutLoss) {
   }
 }
 
+TEST(ImageCodec, KeepsAsManyColoursAsAGifCanHold) {
+  Pixels colours;
+  for (int i = 0; i < 256; ++i) colours.insert(colours.end(), {uint8_t(i), 100, uint8_t(i / 2)});
+  Bytes file;
+  CPixelBuffer decoded;
+  ASSERT_EQ(EncodeImageData(MakePicture(PF_BGR8, 16, 16, colours), IFF_GIF, 100, 0, file), QV_S_OK);
+  ASSERT_EQ(DecodeImageData(decoded, IFF_GIF, file), QV_S_OK);
+  EXPECT_EQ(ChannelsOf(decoded), colours);
+}
+
 // No pixel format may come out blank, whatever its way to the encoder.
 TEST(ImageCodec, EncodesAnyPixels) {
   const CPixelBuffer pictures[] = {
@@ -211,7 +221,7 @@ CPixelBuffer Stripes() {
 
 TEST(ImageCodec, ShowsWhatIsLeftOfADamagedPicture) {
   const CPixelBuffer picture = Stripes();
-  for (const EImageFileFormat format : {IFF_PNG, IFF_GIF}) {
+  for (const EImageFileFormat format : {IFF_PNG, IFF_GIF, IFF_TGA}) {
     Bytes file;
     CPixelBuffer whole, part;
     ASSERT_EQ(EncodeImageData(picture, format, 100, 0, file), QV_S_OK);

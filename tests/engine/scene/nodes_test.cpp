@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "engine/scene/camera.h"
 #include "engine/scene/element_mask.h"
 #include "engine/scene/node_lite.h"
 #include "engine/scene/object_list.h"
@@ -59,10 +60,24 @@ TEST_F(ElementMask, IsClonedWithoutChildren) {
   EXPECT_EQ(copy.Value[7], a);
 }
 
+TEST_F(ElementMask, IsNoParentOfAChildThatAnotherOwnerHadCloned) {
+  const auto camera = MakeObject<CCamera>();
+  camera->Target = a;
+  camera->SubObject = mask;
+  CPointer<CBase> clone;
+  PointerMap map;
+  ASSERT_EQ(camera->CloneWithMap(clone, map), QV_S_OK);
+  EXPECT_NE(dynamic_cast<CCamera&>(*clone).Target, a);
+  EXPECT_FALSE(dynamic_cast<CCamera&>(*clone).Target->Parent);
+}
+
 TEST_F(ElementMask, SharesItsChildrenWhenAssigned) {
   const auto target = MakeObject<CElementMask>();
+  const auto former = MakeNode(u"former");
+  ASSERT_EQ(target->AddChild(former), QV_S_OK);
   ReleaseList released;
   ASSERT_EQ(mask->AssignTo(target, released), QV_S_OK);
+  EXPECT_FALSE(former->Parent);
   EXPECT_EQ(target->Value, mask->Value);
   EXPECT_EQ(target->GetChild(0), a);
   EXPECT_EQ(mask->GetChild(0), a);

@@ -88,6 +88,9 @@ TEST_F(SpriteNode, HandsEverythingOverWhenAssigned) {
   ExpectHierarchy(target);
   EXPECT_EQ(target->GetChild(0), child);
   EXPECT_FALSE(former->Parent || former->PreviousSprite);
+
+  ASSERT_EQ(former->AssignTo(child, released), QV_S_OK);
+  ExpectHierarchy(target);
 }
 
 TEST_F(SpriteNode, TakesSpritesAtItsSubPivots) {

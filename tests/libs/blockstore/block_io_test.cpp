@@ -74,6 +74,8 @@ TYPED_TEST(BlockIo, StopsAtTheEnd) {
   EXPECT_EQ(io.ReadIn(bytes, 10, 0), QV_S_OK);
   io.Index() = kBlock + 1;
   EXPECT_EQ(io.ReadIn(bytes, 10, 1), QV_E_FAIL);
+  io.Size() = 2 * kBlock;  // more than the block holds
+  EXPECT_EQ(io.ReadIn(bytes, 10, 1), QV_E_OUTOFMEMORY);
 }
 
 TYPED_TEST(BlockIo, HasToBeOpen) {

@@ -113,6 +113,23 @@ TEST_F(IndependentMmf, FilesWithoutAStoreWaitForTheirHeader) {
   EXPECT_EQ(Files(), 2u);
 }
 
+// Without a slash at the folder's end, the header lies beside the folder.
+TEST_F(IndependentMmf, TakesItsFilesAndItsFolderAlongButNotTheOneAbove) {
+  const std::filesystem::path above = folder.Store().parent_path();
+  for (const bool emptied : {false, true}) {
+    for (const auto& name : {folder.Store(), folder.Store() / ""}) {
+      CIndependentMmf passing;
+      Open(passing);
+      ASSERT_TRUE(passing.SetDirectory(u"QV_", name.u16string(), 0));
+      uint32_t handle = 0;
+      ASSERT_TRUE(passing.MemAlloc(1, handle));
+      ASSERT_EQ(passing.SaveHeaderFile(), QV_S_OK);
+      if (emptied) passing.MemFree(handle);
+    }
+    EXPECT_TRUE(std::filesystem::exists(above) && std::filesystem::is_empty(above));
+  }
+}
+
 TEST_F(IndependentMmf, DamagedHeadersAreRefusedAndLoseNoFile) {
   Alloc(2 * kBlock, "");
   Alloc(1, "");

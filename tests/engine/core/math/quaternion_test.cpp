@@ -45,7 +45,8 @@ TEST_F(Quaternion, SlerpTurnsEvenlyTheShorterWay) {
   struct {
     float from, to, t, angle;
   } const cases[] = {{0.5f, 2.5f, 0, 0.5f},        {0.5f, 2.5f, 1, 2.5f},      {0.5f, 2.5f, 0.25f, 1},
-                     {0, TWO_PI - 1, 0.5f, -0.5f}, {1, 1.001f, 0.5f, 1.0005f}, {1, 1, 0.3f, 1}};
+                     {0, TWO_PI - 1, 0.5f, -0.5f}, {1, 1.001f, 0.5f, 1.0005f}, {1, 1, 0.3f, 1},
+                     {0.5f, 1.7f, 0.25f, 0.8f}};
   for (const auto& [from, to, t, angle] : cases) {
     const CQuaternion q = QuaternionSlerp(turn(from), turn(to), t);
     EXPECT_THAT(q, SameRotation(turn(angle))) << from << " to " << to << " at " << t;

@@ -94,6 +94,12 @@ TEST_F(LeafLightingTest, DarkSidesKeepAShareOfTheLight) {
   sLight.m_cPosition = {0, 0, 20};
   EXPECT_EQ(Light(1), Greys(1.0f, 0.5f, 0.5f, 0.8f));
   EXPECT_EQ(Light(2), Greys(1.0f, 1.0f, 1.0f, 1.0f));
+
+  sLight.m_cDiffuse = {4, 4, 4};
+  m_vLods[1][0].m_ucDimming = 51;
+  EXPECT_EQ(Light(1), Greys(0.2f, 0.2f, 0.2f, 0.2f));
+  m_vLods[1][0].m_ucDimming = 255;
+
   sLight.m_cPosition = {0, 0, -20};
   EXPECT_EQ(Light(2), Greys(0.5f, 0.5f, 0.5f, 0.5f));
   m_vLods[1][0].m_ucDimming = 0;

@@ -1,0 +1,16 @@
+#include "engine/controls/clip.h"
+
+#include "engine/controls/keys.h"
+
+namespace QV {
+
+void DescribeClips(CMemberVisitor& visitor, std::vector<CClipKey>& clips, std::vector<uint8_t>& flags) {
+  visitor.Open(u"CClip Member");
+  visitor.Open(u"Clip Key");
+  DescribeKeys(visitor, clips);
+  visitor.Close();
+  visitor.Member(u"Control Static", &flags);
+  visitor.Close();
+}
+
+}  // namespace QV

@@ -1,0 +1,87 @@
+#include "engine/controls/clip_timing.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace QV {
+namespace {
+
+// Of one pass, in the source's time.
+double GetPassLength(const CClipKey& clip, Time sourceLength) {
+  return static_cast<double>(sourceLength) + clip.Padding;
+}
+
+}  // namespace
+
+Time ToSourceTime(Time time, const CClipKey& clip) {
+  return ToTime(clip.Frequency * static_cast<float>(time));
+}
+
+Time FromSourceTime(Time time, const CClipKey& clip) {
+  return ToTime(static_cast<float>(time) / clip.Frequency);
+}
+
+Time GetClipStart(const CClipKey& clip) {
+  return AddTimes(clip.Time, FromSourceTime(clip.BeginTime, clip));
+}
+
+Time GetClipDuration(const CClipKey& clip, Time sourceLength) {
+  if (clip.LoopCount == 0) return TIME_ENDLESS;
+  const auto pass = static_cast<float>(GetPassLength(clip, sourceLength));
+  const float passes = pass * static_cast<float>(clip.LoopCount);
+  return ToTime((passes - static_cast<float>(clip.EndTime)) / clip.Frequency);
+}
+
+Time GetClipEnd(const CClipKey& clip, Time sourceLength) {
+  return AddTimes(clip.Time, GetClipDuration(clip, sourceLength));
+}
+
+Time GetClipLocalTime(Time time, const CClipKey& clip, Time sourceLength) {
+  const double length = GetPassLength(clip, sourceLength);
+  if (length == 0) return TIME_ZERO;
+  const double begin = clip.BeginTime, end = clip.EndTime;
+  double played = ToSourceTime(SubtractTimes(time, clip.Time), clip);
+  if (!clip.Reverse) played = std::max(played, begin);
+
+  const auto pass = static_cast<float>(length);
+  const auto share = [pass](double part) { return static_cast<float>(part) / pass; };
+  const float passes = share(played);
+  const float within = passes - std::floor(passes);
+  const bool hasEnded = clip.LoopCount && played >= clip.LoopCount * length - end;
+
+  float fraction;
+  if (clip.Reverse && played <= begin) fraction = share(length - begin);
+  else if (hasEnded) fraction = share(clip.Reverse ? end : length - end);
+  else if (clip.Reverse) fraction = 1 - within;
+  else fraction = passes > 0 && IsNearZero(within) ? 1 : within;  // a pass ends where the next begins
+  return ToTime(pass * EaseValue(fraction, clip.TimeWarpType, clip.TimeWarpStrength));
+}
+
+KeyMatch FindClipAt(Time time, std::span<const CClipKey> clips, size_t start, ClipPlace& place) {
+  place = {};
+  if (clips.empty()) return KeyMatch::NoKeys;
+  const size_t last = clips.size() - 1;
+  if (time >= clips[last].Time) {
+    place.Previous = place.Next = last;
+    return KeyMatch::AfterLast;
+  }
+  if (time < GetClipStart(clips[0])) return KeyMatch::BeforeFirst;
+
+  const auto found = [&](size_t previous, size_t next, KeyMatch match) {
+    place = {previous, next, SubtractTimes(GetClipStart(clips[next]), time)};
+    return match;
+  };
+  size_t index = start <= last ? start : 0;
+  const Time first = GetClipStart(clips[index]);
+  if (first == time) return found(index, index, KeyMatch::OnKey);
+  if (first > time) {
+    while (GetClipStart(clips[index - 1]) > time) --index;
+    return found(index - 1, index, KeyMatch::Backward);
+  }
+  while (index < last && GetClipStart(clips[index + 1]) < time) ++index;
+  if (index < last) return found(index, index + 1, KeyMatch::Forward);
+  place.Previous = place.Next = last;  // it starts before its Time
+  return KeyMatch::AfterLast;
+}
+
+}  // namespace QV

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <cstddef>
+#include <span>
+
+#include "engine/core/clip_key.h"
+#include "engine/core/key_search.h"
+
+namespace QV {
+
+// A clip plays a source on a timeline. The source's own length is given to whoever needs it, in the time of
+// the source's caller (GetScaledEndTime).
+
+// Where the clip begins to play, with its front cut off.
+Time GetClipStart(const CClipKey& clip);
+
+// How long it lasts, measured from its Time, and when it ends.
+Time GetClipDuration(const CClipKey& clip, Time sourceLength);
+Time GetClipEnd(const CClipKey& clip, Time sourceLength);
+
+// What the source shows at a time of the timeline, in the source's time.
+Time GetClipLocalTime(Time time, const CClipKey& clip, Time sourceLength);
+
+// The source's time and the timeline's, which differ by the clip's speed.
+Time ToSourceTime(Time time, const CClipKey& clip);
+Time FromSourceTime(Time time, const CClipKey& clip);
+
+// The clips around a time, by where they begin to play.
+struct ClipPlace {
+  size_t Previous = 0;
+  size_t Next = 0;
+  Time UntilNext = TIME_ZERO;
+};
+KeyMatch FindClipAt(Time time, std::span<const CClipKey> clips, size_t start, ClipPlace& place);
+
+}  // namespace QV

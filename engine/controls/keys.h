@@ -1,0 +1,159 @@
+#pragma once
+
+#include <algorithm>
+#include <concepts>
+#include <cstddef>
+#include <iterator>
+#include <span>
+#include <type_traits>
+#include <utility>
+#include <vector>
+
+#include "engine/core/control.h"
+#include "engine/core/key_search.h"
+#include "engine/core/member_visitor.h"
+#include "engine/core/record.h"
+#include "engine/core/time_key.h"
+
+namespace QV {
+
+// The two keys around a time; false when there are none. Outside of all keys, both are the nearest one.
+template <typename Key>
+struct KeysAround {
+  const Key* Previous = nullptr;
+  const Key* Next = nullptr;
+  float Fraction = 0;  // of the way from one to the other
+
+  explicit operator bool() const { return Previous != nullptr; }
+
+  // The later key says how the values go from one to the other.
+  float Eased() const { return EaseByTransitionKey(Fraction, *Next); }
+
+  // A number between those of the keys.
+  template <typename Level>
+  float Between(float Level::*value, float fraction) const {
+    return Previous->*value + (Next->*value - Previous->*value) * fraction;
+  }
+};
+
+// The cursor stays with the keys, so that the next search starts where this one ended.
+template <typename Key, std::integral Cursor>
+KeysAround<Key> FindKeysAround(Time time, const std::vector<Key>& keys, Cursor& cursor) {
+  size_t place = static_cast<size_t>(cursor);
+  KeyInterval interval;
+  if (FindKeyInterval(time, std::span(keys), place, interval) == KeyMatch::NoKeys) return {};
+  cursor = static_cast<Cursor>(place);
+  return {&keys[interval.Previous], &keys[interval.Next], interval.Fraction};
+}
+
+template <typename Key>
+Time GetLastKeyTime(const std::vector<Key>& keys) {
+  return keys.empty() ? TIME_ZERO : TimeOf(keys.back());
+}
+
+// Each key as a numbered element of the open group.
+template <typename Key>
+void DescribeKeys(CMemberVisitor& visitor, std::vector<Key>& keys) {
+  for (uint32_t index = 0; index < keys.size(); ++index) {
+    visitor.OpenElement(index);
+    keys[index].DescribeMembers(visitor);
+    visitor.Close();
+  }
+}
+
+// Up to version 2.00 of the control level, a keyed control's times were counted from a start, which is what
+// the control's Weight holds while such a record is read.
+inline float GetOldStart(const Record& record, const CControl& control) {
+  return record.StoredVersion(CControl::Info) <= 200 ? control.Weight : 0.0f;
+}
+
+// Keys in the layouts from before there were keys: a list for each field, in the order of the calls. The
+// first one says how many keys there are; a list that is too short for them fails the record.
+//
+//   KeyColumns columns(record, Keys);
+//   columns.Times(1, 1);
+//   columns.Value(&CWeightKey::Weight);
+//   columns.Skip<float>();
+template <typename Key>
+class KeyColumns {
+ public:
+  KeyColumns(Record& record, std::vector<Key>& keys) : record(record), keys(keys) {}
+
+  // They were floats before the given version.
+  void Times(int32_t major, int32_t minor) {
+    Field(&Key::Time, [=, this](std::vector<Time>& times) { record.Times(times, major, minor); });
+  }
+  template <typename T, typename Level>
+  void Value(T Level::*field) {
+    Field(field, [this](std::vector<T>& values) { record.Array(values); });
+  }
+  template <typename Link, typename Level>
+  void Links(Link Level::*field, bool wide) {
+    Field(field, [=, this](std::vector<Link>& links) { record.Links(links, wide); });
+  }
+
+  // A field that was stored as something else.
+  template <typename Get, typename Set>
+  void Converted(Get get, Set set) {
+    const auto setRead = [=, this](Key& key, const auto& value) {
+      if (record.Reading()) set(key, value);
+    };
+    Column(get, setRead, [this](auto& values) { record.Array(values); });
+  }
+
+  // A list that has no field of its own: what is read, and what is written for every key.
+  template <typename T>
+  std::vector<T> List(T written) {
+    std::vector<T> values(record.Reading() ? 0 : keys.size(), written);
+    record.Array(values);
+    return HasAll(values.size()) ? values : std::vector<T>(keys.size(), written);
+  }
+
+  // A list that nothing keeps.
+  template <typename T>
+  void Skip() {
+    std::vector<T> values(record.Reading() ? 0 : keys.size());
+    record.Array(values);
+  }
+
+  // The other fields of each key together, in `bytes` bytes at the least. Keys without them are dropped.
+  template <typename Transfer>
+  void Records(size_t bytes, Transfer transfer) {
+    const size_t count = record.Count(keys.size(), bytes);
+    if (count > keys.size()) return record.Fail(QV_E_BADFORMAT);
+    if (record.Reading()) keys.resize(count);
+    for (Key& key : keys) {
+      if (record.Failed()) return;
+      transfer(key);
+    }
+  }
+
+ private:
+  template <typename T, typename Level, typename Transfer>
+  void Field(T Level::*field, Transfer transfer) {
+    Column([=](const Key& key) { return key.*field; }, [=](Key& key, const T& value) { key.*field = value; },
+           transfer);
+  }
+
+  template <typename Get, typename Set, typename Transfer>
+  void Column(Get get, Set set, Transfer transfer) {
+    std::vector<std::invoke_result_t<Get, const Key&>> values;
+    if (!record.Reading()) std::ranges::transform(keys, std::back_inserter(values), get);
+    transfer(values);
+    if (!HasAll(values.size())) return;
+    for (size_t i = 0; i < keys.size(); ++i) set(keys[i], values[i]);
+  }
+
+  // Whether a list has a value for each key.
+  bool HasAll(size_t count) {
+    if (record.Reading() && !std::exchange(hasKeys, true)) keys.assign(count, Key());
+    if (count < keys.size()) record.Fail(QV_E_BADFORMAT);
+    return count >= keys.size();
+  }
+
+  Record& record;
+  std::vector<Key>& keys;
+  bool hasKeys = false;
+};
+
+}  // namespace QV

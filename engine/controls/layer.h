@@ -1,0 +1,138 @@
+#pragma once
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "engine/core/control.h"
+#include "engine/core/loader.h"
+#include "engine/core/parts.h"
+
+namespace QV {
+
+// Makes a control a channel of another one, with whose target it goes along, and undoes that. The target
+// stays while another owner is left.
+Result AttachChannel(CControl& owner, CControl* channel);
+Result DetachChannel(CControl& owner, CControl& channel);
+
+// A control that drives its target through others of its family, its channels. They share its target, and one
+// control may be a channel of several. The list controls of a family stand on the family's base:
+//
+//   class CRTSSwitcherControl
+//       : public Stored<CRTSSwitcherControl, CLayer<CRTSControl>, "CRTSSwitcherControl", 1, 1> { ...
+//
+// and say in their Transfer where the channels are stored: record.Links(Channels).
+template <typename T>
+class CLayer : public T {
+ public:
+  std::vector<CPointer<T>> Channels;  // null where a file had no such object
+
+  CLayer() = default;
+  CLayer(const CLayer&) = default;
+  CLayer& operator=(const CLayer&) = default;
+  ~CLayer() override { static_cast<void>(CLayer::RemoveAllChannels()); }
+
+  // A control that stands in a chain, or is bound to another target, is no channel: QV_E_INVALIDARG.
+  virtual Result AddChannel(T* control) {
+    if (const Result result = AttachChannel(*this, control); result.Failed()) return result;
+    Channels.emplace_back(control);
+    this->Modified = true;
+    return QV_S_OK;
+  }
+
+  virtual Result RemoveChannel(T* control) {
+    const size_t index = IndexOfChannel(control);
+    if (index == Channels.size()) return QV_E_INVALIDARG;
+    if (const Result result = DetachChannel(*this, *control); result.Failed()) return result;
+    EraseChannel(index);
+    this->Modified = true;
+    return QV_S_OK;
+  }
+
+  virtual Result ReplaceChannel(size_t index, T* control) {
+    if (index >= Channels.size()) return QV_E_INVALIDARG;
+    if (const Result result = AttachChannel(*this, control); result.Failed()) return result;
+    if (T* old = Channels[index]) static_cast<void>(DetachChannel(*this, *old));
+    Channels[index] = control;
+    this->Modified = true;
+    return QV_S_OK;
+  }
+
+  virtual Result RemoveAllChannels() {
+    for (const CPointer<T>& channel : Channels) {
+      if (channel) static_cast<void>(DetachChannel(*this, *channel));
+    }
+    Channels.clear();
+    return QV_S_OK;
+  }
+
+  T* GetChannel(size_t index) const { return index < Channels.size() ? Channels[index].Get() : nullptr; }
+
+  size_t IndexOfChannel(const T* control) const {  // the number of channels when it is none
+    if (!control) return Channels.size();
+    return static_cast<size_t>(std::ranges::find(Channels, control, &CPointer<T>::Get) - Channels.begin());
+  }
+
+  Result SetTarget(CTamor* target) override {
+    if (const Result result = T::SetTarget(target); result != QV_S_OK) return result;
+    for (const CPointer<T>& channel : Channels) {
+      if (!channel) continue;
+      if (target && channel->Object && channel->Object != target) return QV_E_INVALIDARG;
+      if (const Result result = channel->SetTarget(target); target && result.Failed()) return result;
+    }
+    return QV_S_OK;
+  }
+
+  // The end of the longest channel.
+  Time GetEndTime() const override {
+    Time end = TIME_ZERO;
+    for (const CPointer<T>& channel : Channels) {
+      if (channel) end = std::max(end, channel->GetScaledEndTime());
+    }
+    return end;
+  }
+
+  void ForEachPart(Parts& parts) override {
+    T::ForEachPart(parts);
+    parts.Own(Channels, Parts::Unmerged);
+  }
+
+  Result ResolveReferences(const CLoadContext& context) override {
+    if (const Result result = T::ResolveReferences(context); result.Failed()) return result;
+    for (const CPointer<T>& channel : Channels) {
+      if (channel) static_cast<void>(channel->AddParentObject(this));  // one that stands here twice has it
+    }
+    return QV_S_OK;
+  }
+
+ protected:
+  // What a derived class keeps for each channel goes with it.
+  virtual void EraseChannel(size_t index) {
+    Channels.erase(Channels.begin() + static_cast<std::ptrdiff_t>(index));
+  }
+
+  // Raises the depth above that of the objects that the channels read.
+  Result RaiseChannelDepths(Time time, int32_t& depth) {
+    for (const CPointer<T>& channel : Channels) {
+      if (!channel) continue;
+      const Result result = channel->RaiseLinkedDataUpdateDepth(this->ScaleTime(time), depth);
+      if (result.Failed()) return result;
+    }
+    return QV_S_OK;
+  }
+
+  // An assignment hands the channels over: AssignTo runs it in place of the base's.
+  Result Assign(CLayer& target, ReleaseList& released, const std::function<void()>& assignment) {
+    if (&target == this) return QV_S_OK;
+    return T::Assign(target, released, [&] {
+      static_cast<void>(target.RemoveAllChannels());
+      assignment();
+      for (const CPointer<T>& channel : Channels) {
+        if (channel) static_cast<void>(channel->AddParentObject(&target));
+      }
+      static_cast<void>(RemoveAllChannels());
+    });
+  }
+};
+
+}  // namespace QV

@@ -1,0 +1,76 @@
+#include "engine/controls/old_clips.h"
+
+#include "engine/controls/keys.h"
+#include "engine/core/record.h"
+
+namespace QV {
+namespace {
+
+void TransferTime(Record& record, Time& time, bool asFloat) {
+  if (!asFloat) return record.Value(time);
+  float milliseconds = static_cast<float>(time);
+  record.Value(milliseconds);
+  if (record.Reading()) time = ToTime(milliseconds);
+}
+
+void TransferRawRecord(Record& record, CClipKey& clip) {
+  record.Value(clip.Frequency);
+  record.Value(clip.ClipID);
+  record.Value(clip.LoopCount);
+  TransferTime(record, clip.BeginTime, true);
+  TransferTime(record, clip.EndTime, true);
+  record.Value(clip.TransitionRange);
+  record.Value(clip.Priority);
+  record.Skip<float>();
+  record.Value(clip.Persist);
+  record.SkipBytes(3);
+}
+
+void TransferVersionedRecord(Record& record, CClipKey& clip) {
+  int32_t stored[] = {2, 0};
+  record.Value(stored);
+  const bool floatTimes = stored[0] < 2 || (stored[0] == 2 && stored[1] < 1);
+  const bool hasTimeWarp = stored[0] > 2 || (stored[0] == 2 && stored[1] >= 2);
+
+  record.Value(clip.Frequency);
+  record.Value(clip.ClipID);
+  record.Value(clip.LoopCount);
+  TransferTime(record, clip.BeginTime, floatTimes);
+  TransferTime(record, clip.EndTime, floatTimes);
+  record.Value(clip.TransitionRange);
+  record.Value(clip.Priority);
+  TransferTime(record, clip.Padding, floatTimes);
+  record.Value(clip.Persist);
+  record.Value(clip.TransitionType);
+  record.Value(clip.Reverse);
+  if (!hasTimeWarp) return;
+  record.Skip<float>();  // a transition strength that never took effect
+  record.Value(clip.TimeWarpType);
+  record.Value(clip.TimeWarpStrength);
+}
+
+}  // namespace
+
+void TransferClipRecords(Record& record, std::vector<CClipKey>& clips, int32_t major, int32_t minor,
+                         bool raw) {
+  KeyColumns columns(record, clips);
+  columns.Times(major, minor);
+  columns.Records(36, [&](CClipKey& clip) {
+    if (raw) TransferRawRecord(record, clip);
+    else TransferVersionedRecord(record, clip);
+  });
+}
+
+void TransferOldClips(Record& record, std::vector<CClipKey>& clips, bool hasTransitionRange) {
+  record.List(clips, hasTransitionRange ? 24 : 20, [&](CClipKey& clip) {
+    TransferTime(record, clip.Time, true);
+    if (hasTransitionRange) record.Value(clip.TransitionRange);
+    record.Value(clip.ClipID);
+    record.Value(clip.LoopCount);
+    if (record.Reading() && clip.LoopCount == 0) clip.LoopCount = 1;
+    TransferTime(record, clip.BeginTime, true);
+    TransferTime(record, clip.EndTime, true);
+  });
+}
+
+}  // namespace QV

@@ -1,0 +1,247 @@
+#include "engine/controls/transform/flexi_control.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+#include <utility>
+
+#include "engine/controls/keys.h"
+#include "engine/controls/transform/euler_angles.h"
+
+namespace QV {
+
+void CFlexiControl::Transfer(Record& record) {
+  CRTSControl::Transfer(record);
+  record.Level(Info);
+  record.Link(FlexiData, record.Since(2, 1));
+  if (!record.Since(2, 2)) record.SkipBytes(36);
+}
+
+void CFlexiControl::ForEachPart(Parts& parts) {
+  CRTSControl::ForEachPart(parts);
+  parts.Own(FlexiData, Parts::SharedByCopy);
+}
+
+void CFlexiControl::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"CFlexiControl Member");
+  visitor.Member(u"Play", &Play);
+  visitor.Member(u"MatrixReady", &MatrixReady.value);
+  visitor.Member(u"LastTime", &LastTime.value);
+  visitor.Member(u"Fixed", &Fixed);
+  visitor.Close();
+  CRTSControl::DescribeMembers(visitor);
+}
+
+Result CFlexiControl::UpdateControls(Time time) {
+  if (!Object) return CanEvaluate();
+  const auto now = static_cast<float>(time);
+  const float before = std::exchange(LastTime.value, now);
+  const bool starts = now == 0 || !MatrixReady;
+  if (starts || !Active) TakeTargetTransform();
+  MatrixReady = true;
+  if (FlexiData && (starts || !Active || !Play)) FlexiData->PositionReady = false;
+  if (!Active) return QV_S_OK;
+
+  if (!Play || !FlexiData || !FlexiData->IsReady()) {
+    UpdateWorldParts();
+    if (Play && FlexiData) FlexiData->InitializePositions(*this, now);
+  } else if (Fixed) {
+    TakeTargetTransform();
+  } else if (FlexiData->IsDriver(*this)) {
+    FlexiData->Drive(before, now);
+  }
+  return QV_S_OK;
+}
+
+Result CFlexiControl::RaiseLinkedDataUpdateDepth(Time time, int32_t& depth) {
+  if (!Active || !FlexiData || Fixed) return QV_S_OK;
+  const CFlexiControl* forerunner = FlexiData->GetForerunner(*this);
+  CSpatial* target = forerunner ? forerunner->GetTarget() : nullptr;
+  return target ? target->RaiseDataUpdateDepthWithParent(time, depth) : QV_S_OK;
+}
+
+void CFlexiControl::TakePosition(const CVector3<float>& position) {
+  TakeTargetTransform();
+  WorldMatrix.SetTranslation(position);
+  Local.Translate = position;
+  const CSpatial& target = *GetTarget();
+  if (target.Parent) PointToParentSpace(Local.Translate, target.Parent->WorldMatrix, target.Inherited);
+}
+
+// Turns the object's X axis along its row, and its Z axis no more than it has to.
+void CFlexiControl::PointAlong(CVector3<float> row) {
+  const CSpatial& target = *GetTarget();
+  CVector3<float> up = target.WorldRotate.Row(2);
+  if (row.Normalize() == 0 || up.Normalize() == 0) return;
+  if (1 - std::abs(up.Dot(row)) <= 0.001f) return;  // either way up would do
+  CVector3<float> side = up.Cross(row);
+  side.Normalize();
+  WorldRotate.SetRow(0, row);
+  WorldRotate.SetRow(1, side);
+  WorldRotate.SetRow(2, row.Cross(side));
+
+  CMatrix3 rotation = WorldRotate;
+  if (target.Parent) rotation = MultiplyMatrix3(rotation, TransposeMatrix3(target.Parent->WorldRotate));
+  Local.Rotate = QuaternionFromMatrix3(rotation);
+  WorldMatrix = RtsToMatrix(Local);
+  if (target.Parent) ComposeMatrixWithParent(WorldMatrix, *target.Parent, target.Inherited);
+}
+
+void CFlexiData::Transfer(Record& record) {
+  CTamor::Transfer(record);
+  record.Level(Info);
+  record.Array(Springs);
+  if (record.Since(2, 1)) {
+    record.Array(Nodes);
+  } else {
+    constexpr size_t size = offsetof(FlexiMassNode, InitFlexiMat);
+    record.List(Nodes, size, [&record](FlexiMassNode& node) { record.ArrayBytes(&node, size); });
+  }
+  record.Links(Members, record.Since(2, 2));
+  record.Value(TimeStep);
+  for (int32_t* setting : {&NodeMass, &StretchK, &ForceStep, &Consistency, &ConsistencyOnRotate})
+    record.Value(*setting);
+  record.Value(IsUniformForce);
+  record.Value(Amplitude);
+  record.Value(Angle.value);
+  record.Value(WindForce);
+  record.Value(Gravity);
+  record.Value(Dimension);
+}
+
+void CFlexiData::DescribeMembers(CMemberVisitor& visitor) {
+  const auto describeControls = [&](std::u16string_view heading, const auto& controls) {
+    visitor.Open(heading);
+    for (CFlexiControl* control : controls) visitor.ObjectMember(u"Ctrl", control);
+    visitor.Close();
+  };
+  SortMembers();
+  visitor.Open(u"CFlexiData Member");
+  visitor.Open(u"Spring Data");
+  DescribeKeys(visitor, Springs);
+  visitor.Close();
+  visitor.Open(u"MassNodeV2 Data");
+  DescribeKeys(visitor, Nodes);
+  visitor.Close();
+  describeControls(u"FlexiControl", Members);
+  visitor.Member(u"TimeStep", &TimeStep);
+  visitor.Member(u"NodeMass", &NodeMass);
+  visitor.Member(u"StretchK", &StretchK);
+  visitor.Member(u"ForceStep", &ForceStep);
+  visitor.Member(u"Consistency", &Consistency);
+  visitor.Member(u"ConsistencyOnRotate", &ConsistencyOnRotate);
+  visitor.Member(u"Amplitude", &Amplitude);
+  visitor.Member(u"Angle", &Angle.value);
+  visitor.Member(u"IsUniformForce", &IsUniformForce);
+  visitor.Member(u"WindForce", &WindForce);
+  visitor.Member(u"Gravity", &Gravity);
+  for (int32_t& length : Dimension) visitor.Member(u"Dimension", &length);
+  visitor.Member(u"LastTime", &LastTime);
+  visitor.Member(u"CurrAmplitude", &CurrAmplitude);
+  visitor.Member(u"LastAngle", &LastAngle);
+  describeControls(u"Fixed FlexiControl", fixedControls);
+  describeControls(u"Dynamic FlexiControl", dynamicControls);
+  Shiver& shiver = WindShiver;
+  visitor.Member(u"Amplitude", &shiver.AmplitudeValue);
+  visitor.Member(u"ForceStep", &shiver.ForceStepValue);
+  visitor.Member(u"OldAmplitude", &shiver.OldAmplitude);
+  visitor.Member(u"OldForceStep", &shiver.OldForceStep);
+  visitor.Member(u"CurrForceStep", &shiver.CurrForceStep);
+  visitor.Member(u"Base", &shiver.Base);
+  visitor.Member(u"Offset", &shiver.Offset);
+  visitor.Member(u"ShiverForward", &shiver.ShiverForward);
+  visitor.Member(u"PositionReady", &PositionReady.value);
+  visitor.Close();
+  CTamor::DescribeMembers(visitor);
+}
+
+Result CFlexiData::ResolveReferences(const CLoadContext& context) {
+  const Result result = CControlSet::ResolveReferences(context);
+  SortMembers();
+  return result;
+}
+
+void CFlexiData::SortMembers() {
+  if (!TakeChange()) return;
+  PositionReady = false;
+  fixedControls.clear();
+  dynamicControls.clear();
+  for (size_t i = 0; i < std::min(Members.size(), Nodes.size()); ++i) {
+    CFlexiControl* control = Members[i];
+    if (!control) continue;
+    control->Fixed = Nodes[i].Mass == 0;
+    control->Modified = true;
+    (control->Fixed ? fixedControls : dynamicControls).push_back(control);
+  }
+}
+
+bool CFlexiData::IsReady() {
+  SortMembers();
+  return PositionReady;
+}
+
+bool CFlexiData::IsComplete() const {
+  const auto hasTarget = [](const CFlexiControl* control) { return control && control->Object; };
+  return Members.size() == Nodes.size() && std::ranges::all_of(Members, hasTarget);
+}
+
+void CFlexiData::InitializePositions(const CFlexiControl& control, float time) {
+  if (PositionReady || Members.empty() || Members.back() != &control || !IsComplete()) return;
+  for (size_t i = 0; i < Nodes.size(); ++i)
+    Nodes[i].InitFlexiMat = RtsToMatrix(Members[i]->GetTarget()->Local);
+  Place(GetAnchors());
+  lastStep = time;
+  PositionReady = true;
+}
+
+std::vector<FlexiAnchor> CFlexiData::GetAnchors() const {
+  std::vector<FlexiAnchor> anchors;
+  anchors.reserve(Nodes.size());
+  for (size_t i = 0; i < Nodes.size(); ++i) {
+    const CSpatial& target = *Members[i]->GetTarget();
+    CMatrix4 rest = Nodes[i].InitFlexiMat;
+    if (target.Parent) ComposeMatrixWithParent(rest, *target.Parent, target.Inherited);
+    anchors.push_back({target.WorldMatrix.Translation(), rest.Translation()});
+  }
+  return anchors;
+}
+
+bool CFlexiData::IsDriver(const CFlexiControl& control) const {
+  return !dynamicControls.empty() && dynamicControls.front() == &control;
+}
+
+void CFlexiData::Drive(float lastTime, float time) {
+  constexpr double frame = 1000.0 / 60;
+  constexpr int mostFrames = 11;  // late times are too coarse to count them
+  if (!IsComplete()) {
+    PositionReady = false;
+    return;
+  }
+  const std::vector<FlexiAnchor> anchors = GetAnchors();
+  const CMatrix3& rotation = Members[0]->GetTarget()->WorldRotate;
+  const CVector3<float> angles = Matrix3ToEulerAngles(rotation, EEulerOrder::XYZ);
+  const double direction = lastTime <= time ? 1 : -1;
+  if (std::abs(time - lastStep) > static_cast<float>(10 * frame))
+    lastStep = static_cast<float>(time - direction * frame);
+  for (int i = 0; i < mostFrames && direction * lastStep < direction * time; ++i) {
+    lastStep = static_cast<float>(lastStep + direction * frame);
+    Step(lastStep, anchors, angles);
+  }
+
+  const size_t row = GetRowLength();
+  for (size_t i = 0; i < Nodes.size(); ++i) {
+    if (Nodes[i].Mass == 0) continue;
+    Members[i]->TakePosition(Nodes[i].Position);
+    if (i >= row) Members[i]->PointAlong(Nodes[i].Position - Nodes[i - row].Position);
+  }
+}
+
+const CFlexiControl* CFlexiData::GetForerunner(const CFlexiControl& control) {
+  SortMembers();
+  if (IsDriver(control)) return fixedControls.empty() ? nullptr : fixedControls.back();
+  if (dynamicControls.empty()) return nullptr;
+  const bool isLast = dynamicControls.back() == &control;
+  return isLast ? dynamicControls[dynamicControls.size() - 2] : dynamicControls.front();
+}
+
+}  // namespace QV

@@ -1,0 +1,89 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/controls/transform/control_set.h"
+#include "engine/controls/transform/flexi_network.h"
+#include "engine/controls/transform/rts_control.h"
+
+namespace QV {
+
+class CFlexiData;
+
+// A copy is never ready, and neither is what was assigned to.
+struct ReadyFlag {
+  bool value = false;
+
+  ReadyFlag() = default;
+  ReadyFlag(const ReadyFlag&) {}
+  ReadyFlag& operator=(const ReadyFlag&) { return *this = false; }
+  ReadyFlag& operator=(bool ready) {
+    value = ready;
+    return *this;
+  }
+
+  operator bool() const { return value; }
+};
+
+// Makes its target a node of a flexible sheet or strand.
+class CFlexiControl : public Stored<CFlexiControl, CRTSControl, "CFlexiControl", 2, 2> {
+ public:
+  // Set by the host alone. Networks move while it plays. Else their objects keep their transforms.
+  static inline bool Play = false;
+
+  CPointer<CFlexiData> FlexiData;
+  ReadyFlag MatrixReady;     // once it has taken over its target's transform
+  Personal<float> LastTime;  // of the last evaluation, in milliseconds
+  bool Fixed = false;        // whether the node is held by the target's animation
+
+  void Transfer(Record& record) override;
+  void ForEachPart(Parts& parts) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+
+  Result UpdateControls(Time time) override;
+  Time GetEndTime() const override { return TIME_ZERO; }
+  Result RaiseLinkedDataUpdateDepth(Time time, int32_t& depth) override;
+
+ private:
+  friend class CFlexiData;
+
+  void TakeTargetTransform() { CopyTransform(GetTarget()->Local, *GetTarget()); }
+  void TakePosition(const CVector3<float>& position);
+  void PointAlong(CVector3<float> row);
+};
+
+// A network of nodes and springs. Each node moves the target of the member in the same place, and the first
+// one that is not fixed drives them all. A network that lacks a member or a target is stiff.
+class CFlexiData : public Stored<CFlexiData, CControlSet<CFlexiControl>, "CFlexiData", 2, 2>,
+                   public FlexiNetwork {
+ public:
+  ReadyFlag PositionReady;  // once the nodes are placed
+
+  void Transfer(Record& record) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+  Result ResolveReferences(const CLoadContext& context) override;
+
+  // Takes the nodes' places from the targets as they are, once the last member asks.
+  void InitializePositions(const CFlexiControl& control, float time);
+  bool IsReady();
+
+  bool IsDriver(const CFlexiControl& control) const;
+
+  // Takes the steps from the last time to another one, in milliseconds. They lie a 60th of a second apart,
+  // however often this is called; after a longer pause there is only one.
+  void Drive(float lastTime, float time);
+
+  // The control whose target has to be up to date before that of another one.
+  const CFlexiControl* GetForerunner(const CFlexiControl& control);
+
+ private:
+  bool IsComplete() const;
+  std::vector<FlexiAnchor> GetAnchors() const;
+  void SortMembers();
+
+  Personal<float> lastStep;  // in milliseconds
+  std::vector<CFlexiControl*> fixedControls;
+  std::vector<CFlexiControl*> dynamicControls;
+};
+
+}  // namespace QV

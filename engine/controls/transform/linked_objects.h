@@ -1,0 +1,40 @@
+#pragma once
+
+#include <algorithm>
+#include <vector>
+
+#include "engine/core/key_search.h"
+#include "engine/core/spatial.h"
+
+// What the controls that follow other objects have in common.
+namespace QV {
+
+// Looks an object up again by its name, below another root.
+inline void FindAgain(CLink<CSpatial>& object, CBase& root) {
+  if (object)
+    object = static_cast<CSpatial*>(root.FindByName({.Name = object->Name, .Class = &CSpatial::Info}));
+}
+
+// Turns an object where it stands.
+inline void TurnInPlace(CWorldParts& world, const CQuaternion& rotation) {
+  const CMatrix3 turn = rotation.ToMatrix3();
+  world.WorldRotate = MultiplyMatrix3(world.WorldRotate, turn);
+  Matrix4SetRotation3(world.WorldMatrix, MultiplyMatrix3(Matrix4GetRotation3(world.WorldMatrix), turn));
+}
+
+// Raises the depth above that of the objects to which the keys around a time lead.
+template <typename Key, typename Object>
+Result RaiseDepthAboveLinks(Time time, const std::vector<Key>& keys, CLink<Object> Key::*link,
+                            int32_t& depth) {
+  size_t index = 0;
+  const bool isAhead = FindTimeIndex(time, std::span(keys), 0, index) == KeyMatch::BeforeFirst;
+  for (const size_t end = std::min(keys.size(), index + (isAhead ? 1 : 2)); index < end; ++index) {
+    Object* object = keys[index].*link;
+    if (!object) continue;
+    if (const Result result = object->RaiseDataUpdateDepthWithParent(time, depth); result.Failed())
+      return result;
+  }
+  return QV_S_OK;
+}
+
+}  // namespace QV

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/controls/keys.h"
+#include "engine/controls/transform/look_aim.h"
+#include "engine/controls/transform/rts_control.h"
+
+namespace QV {
+
+// Turns its target to look at other objects, from the way in which it stands already.
+class CLookAtControl : public Stored<CLookAtControl, CRTSControl, "CLookAtControl", 2, 5> {
+ public:
+  struct CLookKey : CTransitionKey, CLookAim {
+    static constexpr ClassInfo Info{"CLookKey", &CTransitionKey::Info, 1, 2,
+                                    ClassIdFromName("CLookAtControlCLookKey")};
+    CLink<CSpatial> TargetObject;  // null leaves the control's target as it stands
+    CLink<CSpatial> RefObject;     // whose Y axis is up; null for BasicAxis
+
+    void Transfer(Record& record);
+    void DescribeMembers(CMemberVisitor& visitor);
+  };
+
+  std::vector<CLookKey> Keys;          // in the order of their times
+  CVector3<float> BasicAxis{0, 0, 1};  // to turn about, in the world
+
+  CLookAtControl() { SlaveMode = ESlaveMode::SM_CURRENT_WORLD; }
+
+  void Transfer(Record& record) override;
+  void ForEachPart(Parts& parts) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+  bool HasContent() override { return !Keys.empty() || CRTSControl::HasContent(); }
+
+  // The keys play at their times whatever the Frequency is, but loading divides them by it.
+  Result PrepareSave(CProgress* progress) override;
+
+  Result UpdateControls(Time time) override;
+  Time GetEndTime() const override { return GetLastKeyTime(Keys); }
+  Result RaiseLinkedDataUpdateDepth(Time time, int32_t& depth) override;
+
+ protected:
+  Result ResolveOwnNames(CBase& root) override;
+
+ private:
+  void TransferOldKeys(Record& record);
+  CQuaternion AimAt(Time time);
+  CQuaternion AimOf(const CLookKey& key) const;
+
+  int32_t lastKey = 0;
+};
+
+}  // namespace QV

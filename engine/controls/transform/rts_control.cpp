@@ -1,0 +1,114 @@
+#include "engine/controls/transform/rts_control.h"
+
+#include <array>
+
+#include "engine/core/member_visitor.h"
+#include "engine/core/record.h"
+
+namespace QV {
+
+void CRTSControl::Transfer(Record& record) {
+  CControl::Transfer(record);
+  record.Level(Info);
+  if (record.Since(2, 2)) return record.Value(SlaveMode);
+  if (!record.Since(2, 1)) return;
+  bool isIdentity = SlaveMode == ESlaveMode::SM_IDENTITY_LOCAL;
+  record.Value(isIdentity);
+  if (record.Reading()) SlaveMode = isIdentity ? ESlaveMode::SM_IDENTITY_LOCAL : ESlaveMode::SM_DEFAULT_BASIS;
+}
+
+void CRTSControl::DescribeMembers(CMemberVisitor& visitor) {
+  static constexpr std::array modeNames{u"SM_DEFAULT_BASIS", u"SM_IDENTITY_LOCAL", u"SM_CURRENT_WORLD"};
+  visitor.Open(u"CRTSControl Member");
+  visitor.Member(u"Local", &Local);
+  visitor.Member(u"WorldScale", &WorldScale);
+  visitor.Member(u"WorldRotate", &WorldRotate);
+  visitor.Member(u"WorldMatrix", &WorldMatrix);
+  visitor.EnumMember(u"SlaveMode", SlaveMode, modeNames);
+  visitor.Member(u"Sticky.Enable", &Sticky.Enable);
+  visitor.TimeMember(u"Sticky.Start", Sticky.Start);
+  visitor.TimeMember(u"Sticky.End", Sticky.End);
+  visitor.Close();
+  CControl::DescribeMembers(visitor);
+}
+
+Result CRTSControl::ResolveReferences(const CLoadContext& context) {
+  if (!dynamic_cast<CSpatial*>(Object.Get())) Object = nullptr;
+  return CControl::ResolveReferences(context);
+}
+
+Result CRTSControl::SetTarget(CTamor* object) {
+  if (object && !dynamic_cast<CSpatial*>(object)) return QV_E_BADFORMAT;
+  return CControl::SetTarget(object);
+}
+
+Result CRTSControl::ApplyTransform() {
+  if (const Result result = CanEvaluate(); result != QV_S_OK) return result;
+  CSpatial& target = *GetTarget();
+  target.Local = Local;
+  static_cast<CWorldParts&>(target) = *this;
+  target.Sticky.Enable = Sticky.Enable;
+  target.Sticky.Start = Sticky.Start;
+  target.Sticky.End = Sticky.End;
+  return QV_S_OK;
+}
+
+Result CRTSControl::CanEvaluate() const {
+  if (!Active) return QV_S_FALSE;
+  return Object ? QV_S_OK : QV_E_INVALIDARG;
+}
+
+void CRTSControl::ResetFromSlaveMode() {
+  const CSpatial& target = *GetTarget();
+  switch (SlaveMode) {
+    case ESlaveMode::SM_DEFAULT_BASIS:
+      Local = target.Basis;
+      return UpdateWorldParts();
+    case ESlaveMode::SM_IDENTITY_LOCAL:
+      Local = CRts::IDENTITY;
+      return UpdateWorldParts();
+    case ESlaveMode::SM_CURRENT_WORLD:
+      return CopyTransform(target.Local, target);
+  }
+}
+
+void CRTSControl::KeepCurrentWorld(const Record& record) {
+  if (record.Reading() && record.StoredVersion(CRTSControl::Info) < 202)
+    SlaveMode = ESlaveMode::SM_CURRENT_WORLD;
+}
+
+void CRTSControl::UpdateWorldParts() {
+  static_cast<CWorldParts&>(*this) = RtsToWorldParts(Local);
+  const CSpatial& target = *GetTarget();
+  if (target.Parent) ComposeWorldWithParent(*this, *target.Parent, target.Inherited);
+}
+
+void CRTSControl::UpdateLocal() {
+  const CSpatial& target = *GetTarget();
+  CMatrix4 matrix = WorldMatrix;
+  if (target.Parent) MatrixToParentSpace(matrix, *target.Parent, target.Inherited);
+  Local = target.Local;
+  Local.Translate = matrix.Translation();
+  Local.Rotate = QuaternionFromMatrix3(DecomposeMatrixToRotation(matrix).Rotation);
+}
+
+void CRTSControl::CopyTransform(const CRts& local, const CWorldParts& world) {
+  Local = local;
+  static_cast<CWorldParts&>(*this) = world;
+}
+
+Result CRTSControl::ShowBlend(CRTSControl* from, Time fromTime, CRTSControl* to, Time toTime, float weight) {
+  if (!from || !to) {
+    ResetFromSlaveMode();
+    return QV_S_OK;
+  }
+  if (const Result result = from->UpdateControls(fromTime); result.Failed()) return result;
+  if (to != from) {
+    if (const Result result = to->UpdateControls(toTime); result.Failed()) return result;
+  }
+  Local = to == from ? from->Local : InterpolateRts(from->Local, to->Local, weight);
+  UpdateWorldParts();
+  return QV_S_OK;
+}
+
+}  // namespace QV

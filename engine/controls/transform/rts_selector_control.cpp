@@ -1,0 +1,116 @@
+#include "engine/controls/transform/rts_selector_control.h"
+
+#include <algorithm>
+
+#include "engine/controls/transform/active_starts.h"
+#include "engine/core/member_visitor.h"
+#include "engine/core/record.h"
+
+namespace QV {
+
+void CRTSSelectorControl::Transfer(Record& record) {
+  CRTSControl::Transfer(record);
+  record.Level(Info);
+  record.Value(fTransitionTime);
+  if (record.Since(2, 2)) record.Value(TransitionType);
+  record.Links(Channels, record.Since(2, 1));
+}
+
+void CRTSSelectorControl::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"CRTSSelectorControl Member");
+  visitor.Member(u"LastActiveChannel", &LastActiveChannel);
+  visitor.Member(u"fTransitionTime", &fTransitionTime);
+  visitor.EnumMember(u"TransitionType", TransitionType, TransitionNames);
+  visitor.Close();
+  CRTSControl::DescribeMembers(visitor);
+}
+
+Result CRTSSelectorControl::UpdateControls(Time time) {
+  if (const Result result = CanEvaluate(); result != QV_S_OK) return result;
+  if (Channels.empty()) {
+    ResetFromSlaveMode();
+    return QV_S_FALSE;
+  }
+  const Selection selection = Select(time);
+  LastActiveChannel = static_cast<int32_t>(selection.Channel);
+  CRTSControl* channel = GetChannel(selection.Channel);
+  const Time local = MapRepeatTime(time);
+  if (fTransitionTime <= ZERO_TOLERANCE) return ShowBlend(channel, local, channel, local, 1);
+
+  // The successor is shown as it will be when it takes over.
+  const auto [next, start] = FindSuccessor(selection, local);
+  const float length =
+      std::min(fTransitionTime, static_cast<float>(SubtractTimes(start, selection.Best.Start)));
+  if (next == selection.Channel || length < ZERO_TOLERANCE)
+    return ShowBlend(channel, local, channel, local, 1);
+  const float left = static_cast<float>(SubtractTimes(start, local));
+  const float fraction = std::clamp((length - left) / length, 0.0f, 1.0f);
+  return ShowBlend(channel, local, GetChannel(next), start, EaseValue(fraction, TransitionType, 50));
+}
+
+// Where nothing acts at the very time, what acted last does, or else what will act next.
+CRTSSelectorControl::Selection CRTSSelectorControl::Select(Time time) {
+  Selection selection;
+  SearchAt(time, selection);
+  const auto [start, end, priority] = selection.Best;
+  if (selection.IsExact) return selection;
+  if (start != time) SearchAt(start, selection);
+  else if (end != time && end != TIME_ENDLESS) SearchAt(end, selection);
+  return selection;
+}
+
+void CRTSSelectorControl::SearchAt(Time time, Selection& selection) {
+  for (size_t index = 0; index < Channels.size(); ++index) {
+    CRTSControl* channel = Channels[index];
+    if (!channel) continue;
+    static_cast<void>(channel->UpdatePriority(time));
+    const int answer = channel->QueryLatestEvent(time, selection.Best);
+    if (answer == 0 || (answer == 1 && selection.IsExact)) continue;
+    selection.Channel = index;
+    if (answer == 1) continue;
+    selection.Best.Priority = channel->Priority;
+    selection.IsExact = answer == 3;
+  }
+}
+
+CRTSSelectorControl::Successor CRTSSelectorControl::FindSuccessor(const Selection& selection,
+                                                                  Time time) const {
+  Successor successor{selection.Channel, AddTimes(time, ToTime(fTransitionTime))};
+  float priority = selection.Best.Priority;
+  const CRTSControl* selected = GetChannel(selection.Channel);
+  if (!selected) return successor;
+  std::vector<ActiveStart> own;
+  selected->CollectActiveStarts(time, ToTime(fTransitionTime), own);
+
+  for (size_t index = 0; index < Channels.size(); ++index) {
+    const CRTSControl* channel = Channels[index];
+    if (index == selection.Channel || !channel || !channel->Active) continue;
+    std::vector<ActiveStart> starts;
+    channel->CollectActiveStarts(time, SubtractTimes(successor.Start, time), starts);
+    for (const ActiveStart& start : starts) {
+      // It takes over as soon as the selected channel has the lower priority.
+      const auto isLower = [&](const ActiveStart& other) { return other.Priority < start.Priority; };
+      const auto lower = std::ranges::find_if(own, isLower);
+      if (own.empty() ? selection.Best.Priority >= start.Priority : lower == own.end()) continue;
+      const Time takeover = own.empty() ? start.Start : std::max(start.Start, lower->Start);
+      if (takeover > successor.Start || (takeover == successor.Start && priority >= start.Priority)) continue;
+      successor = {index, takeover};
+      priority = start.Priority;
+      break;
+    }
+  }
+  return successor;
+}
+
+void CRTSSelectorControl::CollectActiveStarts(Time time, Time duration,
+                                              std::vector<ActiveStart>& starts) const {
+  for (const CPointer<CRTSControl>& channel : Channels) {
+    if (!channel) continue;
+    std::vector<ActiveStart> own;
+    channel->CollectActiveStarts(time, duration, own);
+    for (ActiveStart& start : own) start.Range = 0;
+    starts = MergeActiveStarts(starts, own, fTransitionTime);
+  }
+}
+
+}  // namespace QV

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/controls/layer.h"
+#include "engine/controls/transform/rts_control.h"
+#include "engine/core/time_key.h"
+
+namespace QV {
+
+// Shows the channel with the highest priority, and blends ahead to the one that takes over from it.
+class CRTSSelectorControl
+    : public Stored<CRTSSelectorControl, CLayer<CRTSControl>, "CRTSSelectorControl", 2, 2> {
+ public:
+  float fTransitionTime = 200;  // how long before; near zero, it cuts
+  ETransitionType TransitionType = ETransitionType::TT_EASE_IN_OUT;
+  int32_t LastActiveChannel = 0;
+
+  void Transfer(Record& record) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+
+  Result UpdateControls(Time time) override;
+  Result RaiseLinkedDataUpdateDepth(Time time, int32_t& depth) override {
+    return RaiseChannelDepths(time, depth);
+  }
+  void CollectActiveStarts(Time time, Time duration, std::vector<ActiveStart>& starts) const override;
+
+ private:
+  // The channel that acts at a time, and since when.
+  struct Selection {
+    size_t Channel = 0;
+    Activity Best{TIME_BEFORE_ZERO, TIME_ENDLESS, 0};
+    bool IsExact = false;
+  };
+  Selection Select(Time time);
+  void SearchAt(Time time, Selection& selection);
+
+  // The channel that takes over from another one, and when.
+  struct Successor {
+    size_t Channel;
+    Time Start;
+  };
+  Successor FindSuccessor(const Selection& selection, Time time) const;
+};
+
+}  // namespace QV

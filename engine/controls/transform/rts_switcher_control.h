@@ -1,0 +1,38 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/controls/keys.h"
+#include "engine/controls/layer.h"
+#include "engine/controls/transform/rts_control.h"
+
+namespace QV {
+
+// Shows one of its channels at a time, as its keys say, and blends from one to the next.
+class CRTSSwitcherControl
+    : public Stored<CRTSSwitcherControl, CLayer<CRTSControl>, "CRTSSwitcherControl", 1, 1> {
+ public:
+  struct CSwChannelKey : CTransitionKey {
+    static constexpr ClassInfo Info{"CSwChannelKey", &CTransitionKey::Info, 1, 0,
+                                    ClassIdFromName("CRTSSwitcherControlCSwChannelKey")};
+    int32_t Channel = 0;
+
+    void Transfer(Record& record);
+    void DescribeMembers(CMemberVisitor& visitor);
+  };
+
+  std::vector<CSwChannelKey> Keys;  // in the order of their times
+
+  void Transfer(Record& record) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+
+  Result UpdateControls(Time time) override;
+  Result RaiseLinkedDataUpdateDepth(Time time, int32_t& depth) override {
+    return RaiseChannelDepths(time, depth);
+  }
+
+ private:
+  int32_t lastKey = 0;
+};
+
+}  // namespace QV

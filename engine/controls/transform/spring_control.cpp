@@ -1,0 +1,170 @@
+#include "engine/controls/transform/spring_control.h"
+
+#include <array>
+
+#include "engine/core/member_visitor.h"
+#include "engine/core/record.h"
+
+namespace QV {
+namespace {
+
+// Below the parent's spring where it has one, else below the parent itself.
+SpringMount GetMount(const CSpatial& target, const CSpringControl* parentSpring) {
+  SpringMount mount{target.Basis, {}, target.Inherited};
+  if (parentSpring) mount.Parent = *parentSpring;
+  else if (target.Parent) mount.Parent = *target.Parent;
+  return mount;
+}
+
+}  // namespace
+
+void CSpringControl::Transfer(Record& record) {
+  CRTSControl::Transfer(record);
+  record.Level(Info);
+  if (!record.Since(2, 6)) return TransferOld(record);
+  if (!record.Since(2, 7)) record.Skip<int32_t>(2);
+  record.Value(static_cast<SpringSettings&>(*this));
+  for (float* ratio : {&SpringRatio, &DampRatio, &MassRatio}) {
+    float stored = record.Since(2, 8) ? *ratio : *ratio * 100;
+    record.Value(stored);
+    if (record.Reading()) *ratio = record.Since(2, 8) ? stored : stored * 0.01f;
+  }
+  if (record.Since(2, 7)) record.Link(SpringData);
+}
+
+// The settings were a list, behind lists that nothing keeps.
+void CSpringControl::TransferOld(Record& record) {
+  const auto skipList = [&record](size_t bytes) { record.SkipBytes(bytes * record.Count(0, bytes)); };
+  if (!record.Since(2, 1)) {
+    skipList(4);
+    skipList(4);
+  }
+  skipList(record.Since(2, 4) ? 8 : 4);
+  std::vector<SpringSettings> settings{*this};
+  record.Array(settings);
+  if (record.Reading()) {
+    static_cast<SpringSettings&>(*this) = settings[0];
+    SlaveMode = ESlaveMode::SM_CURRENT_WORLD;
+    if (!record.Since(2, 2)) {
+      Weight = 100;
+      Active = true;
+    }
+    SpringRatio = DampRatio = 100;
+    MassRatio = Weight;
+  }
+  if (record.Since(2, 3)) {
+    record.Value(SpringRatio);
+    record.Value(DampRatio);
+  }
+  if (record.Since(2, 5)) record.Value(MassRatio);
+}
+
+void CSpringControl::ForEachPart(Parts& parts) {
+  CRTSControl::ForEachPart(parts);
+  parts.Own(SpringData);
+}
+
+void CSpringControl::DescribeMembers(CMemberVisitor& visitor) {
+  static constexpr std::array typeNames{u"ST_Position", u"ST_Angle"};
+  visitor.Open(u"CSpringControl Member");
+  visitor.Member(u"SpringRatio", &SpringRatio);
+  visitor.Member(u"DampRatio", &DampRatio);
+  visitor.Member(u"MassRatio", &MassRatio);
+  visitor.Member(u"Gravity", &Gravity);
+  visitor.Member(u"MaxLength", &MaxLength);
+  visitor.Member(u"K", &K);
+  visitor.Member(u"Damp", &Damp);
+  visitor.Member(u"Mass", &Mass);
+  visitor.Member(u"MaxSpeed", &MaxSpeed);
+  visitor.Member(u"fNotUsed", &fNotUsed);
+  visitor.Member(u"nMoveActivity", &nMoveActivity);
+  visitor.EnumMember(u"SpringType", SpringType, typeNames);
+  visitor.Member(u"Fs", &Fs);
+  visitor.Member(u"Fd", &Fd);
+  visitor.Member(u"vVelocity", &vVelocity);
+  visitor.Member(u"vTarget", &vTarget);
+  visitor.Member(u"a", &a);
+  visitor.Member(u"vPrePos", &vPrePos);
+  visitor.Close();
+  CRTSControl::DescribeMembers(visitor);
+}
+
+Result CSpringControl::UpdateControls(Time time) {
+  if (!Object) return CanEvaluate();
+  if (!Active) {
+    ResetFromSlaveMode();
+    return QV_S_FALSE;
+  }
+  if (SpringData) {
+    if (const Result result = SpringData->StepRoot(time, *this); result.Failed()) return result;
+  }
+  if (BlendWeight == 0) {
+    ResetFromSlaveMode();
+    return QV_S_OK;
+  }
+  Local = InterpolateRts(GetTarget()->Local, SpringRts, BlendWeight);
+  UpdateWorldParts();
+  return QV_S_OK;
+}
+
+void CSpringData::Transfer(Record& record) {
+  CTamor::Transfer(record);
+  record.Level(Info);
+  record.Links(Members);
+  record.Value(ActiveWeight);
+}
+
+void CSpringData::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"CSpringData Member");
+  visitor.Member(u"Initial", &Initial.value);
+  visitor.Member(u"TimeIntrval", &TimeIntrval.value);
+  visitor.Member(u"LastIndex", &LastIndex.value);
+  visitor.Member(u"ActiveWeight", &ActiveWeight);
+  visitor.Close();
+  CTamor::DescribeMembers(visitor);
+}
+
+Result CSpringData::StepRoot(Time time, CSpringControl& root) {
+  if (TakeChange()) BuildChains();
+  const auto chain = chains.find(&root);
+  if (chain == chains.end()) return QV_S_FALSE;
+  if (const Result result = CTamor::UpdateControls(time); result != QV_S_OK) return result;
+
+  const std::optional<Time> last = Initial ? root.LastStep.value : std::nullopt;
+  const bool plays = IsPlaying && last;
+  if (plays) TimeIntrval = SubtractTimes(time, *last);
+  if (plays && TimeIntrval == 0) return QV_S_FALSE;
+  const bool swings = plays && TimeIntrval > 0;  // going back in time starts anew
+  const bool holds = !plays && last && time > PlayStartTime;
+  for (const auto& [control, parent] : chain->second) {
+    const CSpatial* target = control->GetTarget();
+    if (!target) continue;
+    const SpringMount mount = GetMount(*target, parent);
+    static_cast<CWorldParts&>(*control) =
+        swings ? StepSpring(*control, mount, TimeIntrval) : ResetSpring(*control, mount, holds);
+    control->BlendWeight = ActiveWeight;
+  }
+  root.LastStep = time;
+  Initial = true;
+  return QV_S_OK;
+}
+
+void CSpringData::BuildChains() {
+  struct Place {
+    Chain* chain;
+    const CSpringControl* control;
+  };
+  std::unordered_map<const CSpatial*, Place> places;  // by the object that is moved
+  chains.clear();
+  for (CSpringControl* control : Members) {
+    const CSpatial* target = control ? control->GetTarget() : nullptr;
+    if (!target) continue;
+    const auto parent = places.find(target->Parent.Get());
+    const bool isRoot = parent == places.end();
+    Chain& chain = isRoot ? chains[control] : *parent->second.chain;
+    chain.push_back({control, isRoot ? nullptr : parent->second.control});
+    places.try_emplace(target, &chain, control);
+  }
+}
+
+}  // namespace QV

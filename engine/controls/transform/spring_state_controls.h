@@ -1,0 +1,75 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "engine/controls/clip.h"
+#include "engine/core/data_control.h"
+#include "engine/core/time_key.h"
+
+namespace QV {
+
+// INITIAL_OFF fades out what a clip before may have left on.
+enum class ESpringState : int32_t { SPS_NOT_SET, SPS_INITIAL_OFF, SPS_NORMAL };
+
+struct SpringActivity {
+  ESpringState State = ESpringState::SPS_NOT_SET;
+  float ActiveWeight = 0;
+};
+
+// The base of the controls that say how much of a set of springs is seen: they belong to a CSpringData.
+class CSpringStateBaseControl
+    : public Stored<CSpringStateBaseControl, CDataControl, "CSpringStateBaseControl", 1, 0>,
+      public SpringActivity {
+ public:
+  void Transfer(Record& record) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+
+  Result UpdateControls(Time) override { return Active ? QV_S_OK : QV_S_FALSE; }
+  Result ApplyTransform() override;
+  Result ApplyControls(Time) override { return QV_S_FALSE; }
+  Result ApplyData() override { return QV_S_FALSE; }
+};
+
+// Switches the springs on, fading in before the key, or off, fading out after it.
+struct CSpringKey : CTimeKey {
+  static constexpr ClassInfo Info{"CSpringKey", &CTimeKey::Info, 1, 0,
+                                  ClassIdFromName("CSpringStateKeyControlCSpringKey")};
+  bool On = true;
+  QV::Time TransitionRange = 1000;
+
+  void Transfer(Record& record);
+  void DescribeMembers(CMemberVisitor& visitor);
+};
+
+// What the keys, in the order of their times, say at a time.
+SpringActivity GetSpringActivity(Time time, std::span<const CSpringKey> keys);
+
+class CSpringStateKeyControl
+    : public Stored<CSpringStateKeyControl, CSpringStateBaseControl, "CSpringStateKeyControl", 1, 0> {
+ public:
+  std::vector<CSpringKey> WeightKeys;
+
+  void Transfer(Record& record) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+
+  Result UpdateControls(Time time) override;
+  Time GetEndTime() const override;
+};
+
+// Plays others of its family as clips. One that begins with an off key fades out the clip before it, one that
+// begins with an on key fades in ahead of its time.
+class CSpringStateClipControl : public Stored<CSpringStateClipControl, CClip<CSpringStateBaseControl>,
+                                              "CSpringStateClipControl", 1, 1> {
+ public:
+  void Transfer(Record& record) override;
+  void ForEachPart(Parts& parts) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+
+  Result UpdateControls(Time time) override;
+
+ private:
+  Result EvaluateClip(size_t index, Time time, SpringActivity& activity) const;
+};
+
+}  // namespace QV

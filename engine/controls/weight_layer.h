@@ -1,0 +1,59 @@
+#pragma once
+
+#include <cstdint>
+#include <utility>
+#include <vector>
+
+#include "engine/controls/keys.h"
+#include "engine/controls/layer.h"
+#include "engine/core/member_visitor.h"
+#include "engine/core/record.h"
+
+namespace QV {
+
+// Keyed values of their own for each channel of a list control.
+template <typename Key>
+using KeyTracks = std::vector<std::vector<Key>>;
+
+template <typename Key>
+void TransferTracks(Record& record, KeyTracks<Key>& tracks) {
+  record.List(tracks, 4, [&record](std::vector<Key>& track) { record.Keys(track); });
+}
+
+template <typename Key>
+void DescribeTracks(CMemberVisitor& visitor, KeyTracks<Key>& tracks) {
+  for (uint32_t index = 0; index < tracks.size(); ++index) {
+    visitor.OpenElement(index);
+    DescribeKeys(visitor, tracks[index]);
+    visitor.Close();
+  }
+}
+
+// A list control that blends its channels by weights that are keyed for each channel. The tracks are stored
+// behind the channels with TransferTracks.
+template <typename T, typename Key>
+class CWeightLayer : public CLayer<T> {
+ public:
+  KeyTracks<Key> ChannelWeights;
+  int32_t SharedLastIndex = 0;  // where the last search ended, in whichever track
+
+  Result AddChannel(T* control) override {
+    if (const Result result = CLayer<T>::AddChannel(control); result.Failed()) return result;
+    ChannelWeights.resize(this->Channels.size());
+    return QV_S_OK;
+  }
+
+ protected:
+  KeysAround<Key> FindWeight(size_t channel, Time time) {
+    if (channel >= ChannelWeights.size()) return {};
+    return FindKeysAround(time, ChannelWeights[channel], SharedLastIndex);
+  }
+
+  void EraseChannel(size_t index) override {
+    CLayer<T>::EraseChannel(index);
+    if (index < ChannelWeights.size())
+      ChannelWeights.erase(ChannelWeights.begin() + static_cast<std::ptrdiff_t>(index));
+  }
+};
+
+}  // namespace QV

@@ -1,0 +1,254 @@
+// Feeds the loader with damaged content files: load_fuzz [SECONDS] [SEED]. Under the sanitizers, whatever
+// goes wrong ends it; so does a file that takes too long, or one that is saved and can't be loaded again.
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <random>
+#include <string>
+#include <vector>
+
+#include "engine/core/class_factory.h"
+#include "engine/core/spatial.h"
+#include "plugins/repacker/engine_classes.h"
+#include "tests/engine/core/content.h"
+#include "tests/engine/core/filler.h"
+
+namespace {
+
+using namespace QV;
+using namespace QV::Testing;
+using Clock = std::chrono::steady_clock;
+
+constexpr auto SlowestLoad = std::chrono::seconds(5);
+
+struct StoredObject {
+  std::string className;
+  Bytes data;                 // behind the size
+  std::vector<size_t> links;  // where it has identifiers of other objects
+  struct Level {
+    size_t place;
+    int32_t version;
+  };
+  std::vector<Level> levels;
+};
+
+template <typename T>
+void Put(Bytes& bytes, size_t place, T value) {
+  if (place + sizeof value <= bytes.size()) std::memcpy(&bytes[place], &value, sizeof value);
+}
+
+Bytes MakeRoot(const StoredObject& object, const Bytes& data) {
+  ByteWriter root;
+  root.Name("_Root").Name(object.className) << static_cast<uint32_t>(data.size()) << data;
+  return MakeFile({}, {}, {}, root.bytes);
+}
+
+// Tries every place: a minor version that is too high is refused, a link that leads nowhere is gone when the
+// object is saved.
+void FindStructure(StoredObject& object) {
+  const size_t identifier = MakeRoot(object, {}).size() + 8;
+  const auto save = [&](const Bytes& data) {
+    Bytes file = SaveRoot(LoadRoot<CBase>(MakeRoot(object, data)));
+    Put(file, identifier, uint64_t{0});
+    return file;
+  };
+  const Bytes expected = save(object.data);
+  for (size_t place = 0; place + 8 <= object.data.size(); ++place) {
+    int32_t value[2];
+    std::memcpy(value, &object.data[place], sizeof value);
+    Bytes changed = object.data;
+    if (value[0] >= 1 && value[0] <= 3 && value[1] >= 0 && value[1] < 99) {
+      Put(changed, place + 4, 99);
+      CStream stream;
+      if (Load(stream, MakeRoot(object, changed)) == QV_E_VERSION)
+        object.levels.push_back({place, value[0] * 100 + value[1]});
+    } else if (value[0] == 0 && value[1] == 0) {
+      Put(changed, place, 0x0123456789ABCDEF);
+      if (save(changed) == expected) object.links.push_back(place);
+    }
+  }
+}
+
+// Where a zero is the length of a list, the file still loads with two zeroed elements in it.
+void FillLists(StoredObject& object) {
+  for (size_t place = 16; place + 4 <= object.data.size(); ++place) {
+    int32_t count;
+    std::memcpy(&count, &object.data[place], sizeof count);
+    for (size_t size = 4; count == 0 && size <= 100; size += 4) {
+      Bytes changed = object.data;
+      Put(changed, place, 2);
+      changed.insert(changed.begin() + static_cast<std::ptrdiff_t>(place + 4), size * 2, std::byte{});
+      if (!LoadRoot<CBase>(MakeRoot(object, changed))) continue;
+      object.data = changed;
+      place += 3 + size * 2;
+      break;
+    }
+  }
+}
+
+// One object of every class, with a value in every member.
+std::vector<StoredObject> MakeSeeds() {
+  std::vector<StoredObject> seeds;
+  for (const auto& [name, create] : GetClassFactoryMap().Creators()) {
+    const CPointer<CBase> object(create());
+    Filler filler;
+    object->DescribeMembers(filler);
+    const Bytes file = SaveRoot(object);
+    const size_t frame = 15 + 4 * 4 + 9 + 4 + name.size() + 4;
+    if (file.size() <= frame) continue;
+    seeds.push_back({name, Bytes(file.begin() + static_cast<std::ptrdiff_t>(frame), file.end()), {}, {}});
+    FillLists(seeds.back());
+    FindStructure(seeds.back());
+  }
+  return seeds;
+}
+
+// Makes files of a few objects that are linked at random, and damages some of their values.
+class FileMaker {
+ public:
+  FileMaker(std::vector<StoredObject> seeds, uint32_t seed) : seeds(std::move(seeds)), random(seed) {}
+
+  Bytes Make() {
+    std::vector<StoredObject> objects(Below(6) + 1);
+    for (size_t i = 0; i < objects.size(); ++i) {
+      objects[i] = seeds[Below(seeds.size())];
+      Put(objects[i].data, 8, uint64_t{i + 1});  // the identifier, behind the base level's version
+    }
+    for (size_t i = 0; i < objects.size(); ++i) {
+      for (const size_t place : objects[i].links) {
+        const size_t first = Below(16) == 0 ? 0 : i + 1;  // links back make rings
+        if (Below(2) == 0 && first < objects.size())
+          Put(objects[i].data, place, uint64_t{first + Below(objects.size() - first) + 1});
+      }
+    }
+    if (Below(4) == 0) Age(objects[Below(objects.size())]);
+    for (size_t count = Below(3); count > 0; --count) Damage(objects[Below(objects.size())].data);
+    Bytes file = Frame(objects);
+    if (Below(8) == 0) Damage(file);
+    return file;
+  }
+
+ private:
+  size_t Below(size_t limit) { return std::uniform_int_distribution<size_t>(0, limit - 1)(random); }
+
+  // Gives a class level an older version.
+  void Age(StoredObject& object) {
+    const auto& [place, version] = object.levels[Below(object.levels.size())];
+    const auto older = 100 + static_cast<int32_t>(Below(static_cast<size_t>(version - 99)));
+    Put(object.data, place, older / 100);
+    Put(object.data, place + 4, older % 100);
+  }
+
+  void Damage(Bytes& bytes) {
+    constexpr int32_t odd[] = {0,   1,     2,         -1,        100,        255,
+                               256, 65536, INT32_MAX, INT32_MIN, 0x3FFFFFFF, 0x7FC00000};
+    if (bytes.empty()) return;
+    const size_t place = Below(bytes.size());
+    const auto position = bytes.begin() + static_cast<std::ptrdiff_t>(place);
+    switch (Below(10)) {
+      case 0:
+        return bytes.resize(place);
+      case 1:
+        bytes.erase(position,
+                    position + static_cast<std::ptrdiff_t>(std::min(Below(12), bytes.size() - place)));
+        return;
+      case 2:
+        bytes.insert(position, Below(12), std::byte{});
+        return;
+      case 3:
+      case 4:
+      case 5:
+        return Put(bytes, place, static_cast<uint8_t>(Below(256)));
+      default:
+        return Put(bytes, place, odd[Below(std::size(odd))]);
+    }
+  }
+
+  // Mostly a file of the present version. Older ones have no sections, and the oldest no sizes.
+  Bytes Frame(const std::vector<StoredObject>& objects) {
+    const size_t kind = Below(12);
+    ByteWriter scene;
+    for (const StoredObject& object : objects) {
+      if (Below(2) == 0 || &object == &objects[0]) scene.Name("_Root");
+      scene.Name(object.className);
+      if (kind != 0) scene << static_cast<uint32_t>(object.data.size());
+      scene << object.data;
+    }
+    if (kind > 1) {
+      ByteWriter list;
+      list << 1;
+      list.Name(objects[0].className) << static_cast<uint32_t>(objects[0].data.size()) << objects[0].data;
+      return MakeFile({}, {}, Below(4) == 0 ? list.bytes : Bytes(), scene.bytes);
+    }
+    ByteWriter file;
+    file.Text("_QVKest") << static_cast<int32_t>(kind + 1) << static_cast<int32_t>(Below(10));
+    if (kind == 0) file.Name("_TamorThumbnail") << Bytes(Below(40));
+    else file.Name("").Name("");
+    return (file << scene.bytes).bytes;
+  }
+
+  std::vector<StoredObject> seeds;
+  std::mt19937 random;
+};
+
+void Use(CBase* root) {
+  PointerMap map;
+  CPointer<CBase> clone;
+  if (root->CloneWithMap(clone, map).Ok()) static_cast<void>(CBase::RemapReferencesInTree(clone, map));
+  static_cast<void>(root->ResolveNames(root));
+  root->MarkIfInIdSet({root->KestID});
+  auto* object = dynamic_cast<CTamor*>(root);
+  if (!object) return;
+  for (const Time time : {-100, 0, 150}) {
+    static_cast<void>(object->UpdateControls(time));
+    static_cast<void>(object->ApplyControls(time));
+  }
+  std::set<CTamor*> controlled;
+  static_cast<void>(object->CollectDataControlledObjects(controlled));
+  if (auto* spatial = dynamic_cast<CSpatial*>(root)) {
+    std::vector<CSpatial*> objects;
+    int32_t depth = 0;
+    spatial->Dirty = true;
+    static_cast<void>(spatial->CollectObjects(objects));
+    static_cast<void>(spatial->GetDataUpdateDepthWithParent(0, depth));
+    static_cast<void>(spatial->ComputeBoundingBox());
+  }
+}
+
+enum class Outcome { Refused, Loaded, Lost };
+
+Outcome Try(const Bytes& file) {
+  CStream stream;
+  if (Load(stream, file).Failed()) return Outcome::Refused;
+  const Bytes saved = Save(stream);
+  CStream again;
+  if (!saved.empty() && Load(again, saved).Failed()) return Outcome::Lost;
+  for (uint32_t i = 0; i < stream.GetRootCount(); ++i) Use(stream.GetRoot(i));
+  return Outcome::Loaded;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  const auto seconds = std::chrono::seconds(count > 1 ? std::atoi(arguments[1]) : 60);
+  const auto seed = static_cast<uint32_t>(count > 2 ? std::atoi(arguments[2]) : std::random_device()());
+  std::printf("seed %u\n", seed);
+  RegisterEngineClasses();
+  FileMaker maker(MakeSeeds(), seed);
+  uint64_t files = 0, loaded = 0;
+  for (const auto end = Clock::now() + seconds; Clock::now() < end; ++files) {
+    const Bytes file = maker.Make();
+    const auto start = Clock::now();
+    const Outcome outcome = Try(file);
+    loaded += outcome == Outcome::Loaded;
+    const bool slow = Clock::now() - start > SlowestLoad;
+    if (!slow && outcome != Outcome::Lost) continue;
+    std::printf("file %llu %s\n", static_cast<unsigned long long>(files),
+                slow ? "takes too long" : "is saved and can't be loaded again");
+    return 1;
+  }
+  std::printf("%llu files, %llu loaded\n", static_cast<unsigned long long>(files),
+              static_cast<unsigned long long>(loaded));
+}
