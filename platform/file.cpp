@@ -26,8 +26,11 @@ File File::OpenForUpdate(const std::string& path) {
   return OpenRegular(path, O_RDWR | O_NOFOLLOW);
 }
 
+// Emptying a file that is empty already would make its closing wait for the disk.
 File File::OpenForWriting(const std::string& path) {
-  return File(open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666));
+  File file(open(path.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0666));
+  if (file && file.Size() > 0 && !file.Resize(0)) return {};
+  return file;
 }
 
 File File::CreateUnique(const std::string& start, const char* end, unsigned mode, std::string& path) {

@@ -30,6 +30,8 @@ struct ClipPlace {
   size_t Previous = 0;
   size_t Next = 0;
   Time UntilNext = TIME_ZERO;
+
+  size_t Playing() const { return UntilNext == 0 ? Next : Previous; }  // the next one from its very start on
 };
 KeyMatch FindClipAt(Time time, std::span<const CClipKey> clips, size_t start, ClipPlace& place);
 

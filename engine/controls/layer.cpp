@@ -11,7 +11,7 @@ Result AttachChannel(CControl& owner, CControl* channel) {
 }
 
 Result DetachChannel(CControl& owner, CControl& channel) {
-  if (channel.RemoveParentObject(&owner).Failed() || channel.HasParentObjects()) return QV_S_OK;
+  if (channel.RemoveParentObject(&owner).Failed()) return QV_S_OK;
   return channel.SetTarget(nullptr);
 }
 

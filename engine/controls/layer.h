@@ -11,7 +11,7 @@
 namespace QV {
 
 // Makes a control a channel of another one, with whose target it goes along, and undoes that. The target
-// stays while another owner is left.
+// stays while another owner has it.
 Result AttachChannel(CControl& owner, CControl* channel);
 Result DetachChannel(CControl& owner, CControl& channel);
 
@@ -77,8 +77,11 @@ class CLayer : public T {
     if (const Result result = T::SetTarget(target); result != QV_S_OK) return result;
     for (const CPointer<T>& channel : Channels) {
       if (!channel) continue;
-      if (target && channel->Object && channel->Object != target) return QV_E_INVALIDARG;
-      if (const Result result = channel->SetTarget(target); target && result.Failed()) return result;
+      const bool isBoundElsewhere = target && channel->Object && channel->Object != target;
+      const Result result = isBoundElsewhere ? QV_E_INVALIDARG : channel->SetTarget(target);
+      if (!target || result.Ok()) continue;
+      static_cast<void>(SetTarget(nullptr));  // all of them or none
+      return result;
     }
     return QV_S_OK;
   }

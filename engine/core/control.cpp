@@ -131,6 +131,14 @@ Time CControl::MapRepeatTime(Time time) const {
   return MapRepeatTime(time, GetEndTime(), cycle);
 }
 
+Result CControl::Assign(CControl& target, ReleaseList& released,
+                        const std::function<void()>& assignment) const {
+  for (const CControl* control = NextControl; control; control = control->NextControl) {
+    if (control == &target) return QV_E_INVALIDARG;
+  }
+  return CTamor::Assign(target, released, assignment);
+}
+
 Result CControl::UpdateSubControls(Time time) {
   if (const Result result = CTamor::UpdateControls(time); result.Failed()) return result;
   return Active ? QV_S_OK : QV_S_FALSE;

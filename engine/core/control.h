@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "engine/core/tamor.h"
@@ -87,6 +88,9 @@ class CControl : public Stored<CControl, CTamor, "CControl", 2, 4> {
   Time MapRepeatTime(Time time) const;  // over the control's own length
 
  protected:
+  // QV_E_INVALIDARG for one that stands behind this control: it would come to stand behind itself.
+  Result Assign(CControl& target, ReleaseList& released, const std::function<void()>& assignment) const;
+
   // Evaluates the controls of this control. QV_S_FALSE when it is not Active and has nothing to do itself.
   Result UpdateSubControls(Time time);
   Result ApplySubControls(Time time);

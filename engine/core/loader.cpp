@@ -157,7 +157,8 @@ Result Loader::RunLater() {
 
 void Loader::TakeUnowned(std::vector<CPointer<CBase>>& list) {
   for (Entry& entry : objects) {
-    if (entry.object->References() == 1) list.push_back(std::move(entry.object));
+    const CPointer<CBase> object = std::move(entry.object);
+    if (object->References() == 1) list.push_back(object);
   }
 }
 

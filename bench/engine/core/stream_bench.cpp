@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "engine/core/core_classes.h"
-#include "engine/core/group_data.h"
+#include "engine/core/node.h"
 #include "engine/core/raw_data.h"
 #include "engine/core/tri_mesh_data.h"
 #include "tests/engine/core/content.h"
@@ -13,16 +13,20 @@ namespace {
 
 using namespace Testing;
 
-// A chain of small records below one object, each linked to the next.
+// Nodes with small records, each linked to the next.
 CPointer<CBase> MakeObjects(int64_t count) {
-  auto root = MakeObject<CGroupData>();
-  CPointer<CCustomData> next;
-  for (int64_t i = 1; i < count; ++i) {
+  auto root = MakeObject<CNode>();
+  CPointer<CNode> node;
+  for (int64_t i = 0; i < count; ++i) {
+    if (i % 1000 == 0) {
+      node = MakeObject<CNode>();
+      static_cast<void>(root->AddChild(node));
+      continue;
+    }
     const auto data = MakeObject<CRawData>();
-    data->NextRecord = next;
-    next = data;
+    data->NextRecord = node->CustomData;
+    node->CustomData = data;
   }
-  root->CustomData = next;
   return root;
 }
 

@@ -121,9 +121,9 @@ Result CRTSClipControl::UpdatePriority(Time time) {
   const KeyMatch match = FindClip(local, place);
   LastClip = static_cast<int32_t>(place.Previous);
   if (match == KeyMatch::NoKeys || match == KeyMatch::BeforeFirst) return QV_S_FALSE;
-  const CClipKey& clip = Clips[place.Previous];
-  const bool isAtEnd = local == GetClipEnd(clip, GetSourceLength(clip));
-  if (isAtEnd || IsClipActive(place.Previous, local)) TakePriority(place.Previous, local);
+  const size_t index = place.Playing();
+  const bool isAtEnd = local == GetClipEnd(Clips[index], GetSourceLength(Clips[index]));
+  if (isAtEnd || IsClipActive(index, local)) TakePriority(index, local);
   return QV_S_OK;
 }
 
@@ -141,7 +141,7 @@ int CRTSClipControl::QueryLatestEvent(Time time, Activity& best) const {
   if (FindClip(local, place) == KeyMatch::NoKeys) return 0;
   return QueryInOwnTime(
       best, [this](Time t) { return ScaleTime(t); }, [this](Time t) { return UnscaleTime(t); },
-      [&](Activity& own) { return Timeline().QueryLatestEvent(local, place.Previous, own); });
+      [&](Activity& own) { return Timeline().QueryLatestEvent(local, place.Playing(), own); });
 }
 
 void CRTSClipControl::CollectActiveStarts(Time time, Time duration, std::vector<ActiveStart>& starts) const {

@@ -51,6 +51,16 @@ TEST_F(Layer, PassesItsTargetOn) {
   EXPECT_EQ(channel->Object, nullptr);
   EXPECT_EQ(list->SetTarget(otherNode), QV_S_OK);
   EXPECT_EQ(channel->Object, otherNode);
+
+  // A channel that is bound elsewhere keeps the whole list from another target, as long as it is.
+  const auto shared = MakeMove({});
+  ASSERT_EQ(other->AddChannel(shared), QV_S_OK);
+  ASSERT_EQ(list->AddChannel(shared), QV_S_OK);
+  EXPECT_EQ(node->AddControl(other), QV_E_INVALIDARG);
+  EXPECT_EQ(other->Object, nullptr);
+  ASSERT_EQ(list->RemoveChannel(shared), QV_S_OK);
+  EXPECT_EQ(shared->Object, nullptr);
+  EXPECT_EQ(otherNode->AddControl(other), QV_S_OK);
 }
 
 TEST_F(Layer, ReplacesChannels) {

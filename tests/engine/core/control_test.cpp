@@ -107,6 +107,8 @@ TEST(Control, StandsInItsTargetsChain) {
   for (CControl* control = node->GetFirstControl(); control; control = control->NextControl)
     chain.push_back(control);
   EXPECT_EQ(chain, (std::vector<CControl*>{a, b, c, d}));
+  ReleaseList released;
+  EXPECT_EQ(a->AssignTo(c, released), QV_E_INVALIDARG);  // or c would stand behind itself
 
   const auto stranger = MakeControl(), other = MakeControl();
   EXPECT_EQ(node->InsertControlAfter(stranger, other), QV_E_INVALIDARG);

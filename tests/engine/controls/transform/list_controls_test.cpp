@@ -214,6 +214,23 @@ TEST(Selector, BlendsAheadToWhatTakesOver) {
   for (const auto& [time, x] : cases) EXPECT_NEAR(scene.XAt(time), x, 1e-4f) << time;
   scene.list->fTransitionTime = 0;
   EXPECT_FLOAT_EQ(scene.XAt(900), 9);
+
+  // Back to the first one, which has taken over when the second ends; another clip right behind keeps it.
+  scene.list->fTransitionTime = 200;
+  CClipKey& clip = clips[1]->Clips[0];
+  clip.Time = 0;
+  clip.Persist = false;
+  for (const auto& [time, x] :
+       {std::pair{500, 105.f}, {900, 109 + (10 - 109) / 2.f}, {1000, 10.f}, {1010, 10.f}})
+    EXPECT_NEAR(scene.XAt(time), x, 1e-4f) << time;
+  clips[1]->Clips.resize(3, clip);
+  clips[1]->Clips[1].Time = 1000;
+  clips[1]->Clips[2].Time = 5000;
+  for (const auto& [time, x] : {std::pair{500, 105.f}, {1000, 100.f}, {1010, 100.1f}})
+    EXPECT_NEAR(scene.XAt(time), x, 1e-4f) << time;
+  clips[1]->Clips[0].Priority = 0.5f;  // the clip that begins counts, not the one that ends
+  for (const auto& [time, x] : {std::pair{500, 5.f}, {1000, 100.f}})
+    EXPECT_NEAR(scene.XAt(time), x, 1e-4f) << time;
 }
 
 TEST(Selector, MergesWhenItsChannelsStart) {
