@@ -68,7 +68,7 @@ double ShareOfSine(double share, double cosine) {
   const auto addTerm = [&](double i) {
     sum = 1 + (cosine - 1) * (share * share - i * i) * (1 / (i * (2 * i + 1))) * sum;
   };
-  addTerm(7), addTerm(6), addTerm(5), addTerm(4), addTerm(3), addTerm(2), addTerm(1);
+  addTerm(6), addTerm(5), addTerm(4), addTerm(3), addTerm(2), addTerm(1);
   return share * sum;
 }
 

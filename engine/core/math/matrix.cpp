@@ -54,18 +54,6 @@ void Matrix4SetRotation3(CMatrix4& matrix, const CMatrix3& rotation) {
   }
 }
 
-CMatrix4 ComposeScaledMatrix(const CMatrix3& rotation, const CVector3<float>& translation,
-                             const CVector3<float>& scale) {
-  CMatrix3 scaled;
-  scaled.SetRow(0, rotation.Row(0) * scale.x);
-  scaled.SetRow(1, rotation.Row(1) * scale.y);
-  scaled.SetRow(2, rotation.Row(2) * scale.z);
-  CMatrix4 matrix;
-  Matrix4SetRotation3(matrix, scaled);
-  matrix.SetTranslation(translation);
-  return matrix;
-}
-
 ScaledMatrixParts DecomposeMatrixToRotation(const CMatrix4& matrix) {
   const CMatrix3 linear = Matrix4GetRotation3(matrix);
   const CVector3<float> rows[] = {linear.Row(0), linear.Row(1), linear.Row(2)};

@@ -85,8 +85,14 @@ constexpr CVector3<float> MultiplyVector3Matrix3(const CVector3<float>& v, const
 void Matrix4SetRotation3(CMatrix4& matrix, const CMatrix3& rotation);
 
 // Scales the rotation's rows, then translates.
-[[nodiscard]] CMatrix4 ComposeScaledMatrix(const CMatrix3& rotation, const CVector3<float>& translation,
-                                           const CVector3<float>& scale);
+[[nodiscard]] constexpr CMatrix4 ComposeScaledMatrix(const CMatrix3& rotation,
+                                                     const CVector3<float>& translation,
+                                                     const CVector3<float>& scale) {
+  const CVector3<float> x = rotation.Row(0) * scale.x, y = rotation.Row(1) * scale.y,
+                        z = rotation.Row(2) * scale.z;
+  return {
+      {x.x, x.y, x.z, 0, y.x, y.y, y.z, 0, z.x, z.y, z.z, 0, translation.x, translation.y, translation.z, 1}};
+}
 
 struct ScaledMatrixParts {
   CMatrix3 Rotation;

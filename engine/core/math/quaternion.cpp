@@ -10,17 +10,6 @@ CQuaternion CQuaternion::MakeRotationAxis(const CVector3<float>& axis, float ang
   return {x, y, z, w};
 }
 
-CMatrix3 CQuaternion::ToMatrix3() const {
-  const double dx = x, dy = y, dz = z, dw = w;
-  const auto element = [](double value) { return static_cast<float>(value); };
-  return {{element(1 - 2 * dy * dy - 2 * dz * dz), element(2 * dx * dy + 2 * dw * dz),
-           element(2 * dx * dz - 2 * dw * dy),  //
-           element(2 * dx * dy - 2 * dw * dz), element(1 - 2 * dx * dx - 2 * dz * dz),
-           element(2 * dy * dz + 2 * dw * dx),  //
-           element(2 * dx * dz + 2 * dw * dy), element(2 * dy * dz - 2 * dw * dx),
-           element(1 - 2 * dx * dx - 2 * dy * dy)}};
-}
-
 CQuaternion QuaternionFromMatrix3(const CMatrix3& rotation) {
   const auto [x, y, z, w] = PlatformMath::RotationMatrix(rotation.m);
   return {x, y, z, w};

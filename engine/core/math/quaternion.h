@@ -27,6 +27,17 @@ inline constexpr CQuaternion CQuaternion::ZERO{0, 0, 0, 0};
 
 static_assert(sizeof(CQuaternion) == 16 && std::is_trivially_copyable_v<CQuaternion>);
 
+inline CMatrix3 CQuaternion::ToMatrix3() const {
+  const double dx = x, dy = y, dz = z, dw = w;
+  const auto element = [](double value) { return static_cast<float>(value); };
+  return {{element(1 - 2 * dy * dy - 2 * dz * dz), element(2 * dx * dy + 2 * dw * dz),
+           element(2 * dx * dz - 2 * dw * dy),  //
+           element(2 * dx * dy - 2 * dw * dz), element(1 - 2 * dx * dx - 2 * dz * dz),
+           element(2 * dy * dz + 2 * dw * dx),  //
+           element(2 * dx * dz + 2 * dw * dy), element(2 * dy * dz - 2 * dw * dx),
+           element(1 - 2 * dx * dx - 2 * dy * dy)}};
+}
+
 // The only quaternion product: every other one goes through it.
 inline CQuaternion& CQuaternion::operator*=(const CQuaternion& q) {
   const double x1 = x, y1 = y, z1 = z, w1 = w;

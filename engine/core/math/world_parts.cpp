@@ -20,10 +20,11 @@ void FilterLinearPart(CMatrix4& matrix, const CWorldParts& parent, int32_t inher
 }  // namespace
 
 CWorldParts RtsToWorldParts(const CRts& rts) {
-  CWorldParts world{RtsStretchMatrix(rts), rts.Rotate.ToMatrix3(), {}};
-  Matrix4SetRotation3(world.WorldMatrix, MultiplyMatrix3(world.WorldScale, world.WorldRotate));
-  world.WorldMatrix.SetTranslation(rts.Translate);
-  return world;
+  const CMatrix3 scale = RtsStretchMatrix(rts), rotation = rts.Rotate.ToMatrix3();
+  if (rts.Stretch == CQuaternion::IDENTITY)
+    return {scale, rotation, ComposeScaledMatrix(rotation, rts.Translate, rts.Scale * rts.Sign)};
+  const CMatrix3 linear = MultiplyMatrix3(scale, rotation);
+  return {scale, rotation, ComposeScaledMatrix(linear, rts.Translate, CVector3<float>::ONE)};
 }
 
 void ComposeWorldWithParent(CWorldParts& world, const CWorldParts& parent, int32_t inherited) {
