@@ -142,7 +142,8 @@ class CBase {
   // For a clone, when the copies of all that hangs below its source are linked.
   virtual void FinishClone(const CBase&, const PointerMap&) {}
 
-  // Lets go of the target's parts before the assignment takes their places.
+  // Runs the assignment to a target. The parts that the target had go to the release list, and no longer name
+  // it as their owner.
   static Result Assign(CBase& target, ReleaseList& released, const std::function<void()>& assignment);
 
  private:
