@@ -10,7 +10,7 @@ namespace QV {
 
 namespace {
 
-constexpr int64_t kMostPixels = int64_t{1} << 27;  // 16,384 x 8,192
+constexpr int64_t kMostPixels = int64_t{1} << 28;  // 16,384 x 16,384
 constexpr double kMetresPerInch = 0.0254f;
 
 // The way out of each pixel format, towards those that codecs take.
