@@ -46,21 +46,6 @@ KeysAround<Key> FindKeysAround(Time time, const std::vector<Key>& keys, Cursor& 
   return {&keys[interval.Previous], &keys[interval.Next], interval.Fraction};
 }
 
-template <typename Key>
-Time GetLastKeyTime(const std::vector<Key>& keys) {
-  return keys.empty() ? TIME_ZERO : TimeOf(keys.back());
-}
-
-// Each key as a numbered element of the open group.
-template <typename Key>
-void DescribeKeys(CMemberVisitor& visitor, std::vector<Key>& keys) {
-  for (uint32_t index = 0; index < keys.size(); ++index) {
-    visitor.OpenElement(index);
-    keys[index].DescribeMembers(visitor);
-    visitor.Close();
-  }
-}
-
 // Up to version 2.00 of the control level, a keyed control's times were counted from a start, which is what
 // the control's Weight holds while such a record is read.
 inline float GetOldStart(const Record& record, const CControl& control) {

@@ -161,6 +161,12 @@ class CBase {
   std::unique_ptr<std::vector<CBaseListener*>> listeners;
 };
 
+// Leads a link to the object that has the same name below another root; to none where there is none.
+template <typename T>
+void FindAgain(CLink<T>& link, CBase& root) {
+  if (link) link = static_cast<T*>(root.FindByName({.Name = link->Name, .Class = &T::Info}));
+}
+
 inline void CStrongLink::AddReference(CBase* target) {
   if (target && !(reinterpret_cast<uintptr_t>(target) & 1)) ++target->references;
 }

@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <span>
+#include <vector>
 
 #include "engine/core/time.h"
 
@@ -25,6 +26,10 @@ inline Time TimeOf(Time time) {
 template <typename Key>
 Time TimeOf(const Key& key) {
   return key.Time;
+}
+template <typename Key>
+Time GetLastKeyTime(const std::vector<Key>& keys) {
+  return keys.empty() ? TIME_ZERO : TimeOf(keys.back());
 }
 
 // The last key at or before a time. The search goes from the start index, where it ended for the time before:

@@ -56,4 +56,14 @@ class CMemberVisitor {
   }
 };
 
+// Each key as a numbered element of the open group.
+template <typename Key>
+void DescribeKeys(CMemberVisitor& visitor, std::vector<Key>& keys) {
+  for (uint32_t index = 0; index < keys.size(); ++index) {
+    visitor.OpenElement(index);
+    keys[index].DescribeMembers(visitor);
+    visitor.Close();
+  }
+}
+
 }  // namespace QV

@@ -98,7 +98,7 @@ Result CSpatial::ApplyControls(Time time) {
 
 Result CSpatial::CollectDataControlledObjects(std::set<CTamor*>& objects) {
   if (const Result result = CTamor::CollectDataControlledObjects(objects); result.Failed()) return result;
-  const CPointer<CBase> parts[] = {ExtraSubObject, SubObject, BoundingMeshes};
+  const CLink<CBase> parts[] = {ExtraSubObject, SubObject, BoundingMeshes};
   return CollectDataControlledParts(parts, objects);
 }
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/core/key_search.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
@@ -35,11 +34,7 @@ void CCameraSwitcherControl::ForEachPart(Parts& parts) {
 void CCameraSwitcherControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CCameraSwitcherControl Member");
   visitor.Open(u"CCameraSwitcherControl Keys");
-  for (uint32_t i = 0; i < Keys.size(); ++i) {
-    visitor.OpenElement(i);
-    Keys[i].DescribeMembers(visitor);
-    visitor.Close();
-  }
+  DescribeKeys(visitor, Keys);
   visitor.Close();
   visitor.ObjectMember(u"UpdateCamera", UpdateCamera.value);
   visitor.Member(u"LastIndex", &LastIndex.value);

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "engine/core/data_control.h"
+#include "engine/core/key_search.h"
 #include "engine/core/time_key.h"
 #include "engine/scene/camera.h"
 
@@ -36,7 +37,7 @@ class CCameraSwitcherControl
 
   Result ApplyControls(Time time) override;
   Result ApplyData() override;
-  Time GetEndTime() const override { return Keys.empty() ? TIME_ZERO : Keys.back().Time; }
+  Time GetEndTime() const override { return GetLastKeyTime(Keys); }
 };
 
 }  // namespace QV

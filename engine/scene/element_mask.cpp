@@ -50,9 +50,7 @@ void CElementMask::FinishClone(const CBase& source, const PointerMap& map) {
 }
 
 Result CElementMask::ResolveOwnNames(CBase& root) {
-  for (auto& [key, node] : Value) {
-    if (node) node = static_cast<CNode*>(root.FindByName({.Name = node->Name, .Class = &CNode::Info}));
-  }
+  for (auto& [key, node] : Value) FindAgain(node, root);
   return CNode::ResolveOwnNames(root);
 }
 

@@ -112,10 +112,7 @@ Result CSelNode::ResolveReferences(const CLoadContext& context) {
 }
 
 Result CSelNode::ResolveOwnNames(CBase& root) {
-  if (ReferenceNode) {
-    const Search search{.Name = ReferenceNode->Name, .Class = &CNode::Info};
-    ReferenceNode = static_cast<CNode*>(root.FindByName(search));
-  }
+  FindAgain(ReferenceNode, root);
   return CNode::ResolveOwnNames(root);
 }
 

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "bench/engine/core/load_bench.h"
 #include "engine/core/core_classes.h"
 #include "engine/core/node.h"
 #include "engine/core/raw_data.h"
@@ -33,13 +34,7 @@ CPointer<CBase> MakeObjects(int64_t count) {
 void LoadObjects(benchmark::State& state) {
   RegisterCoreClasses();
   const Bytes file = SaveRoot(MakeObjects(state.range(0)));
-  for (auto _ : state) {
-    CStream stream;
-    if (Load(stream, file).Failed()) state.SkipWithError("load");
-    state.PauseTiming();
-    stream.Reset();
-    state.ResumeTiming();
-  }
+  MeasureLoad(state, file);
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 BENCHMARK(LoadObjects)->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond);

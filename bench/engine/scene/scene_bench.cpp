@@ -1,5 +1,6 @@
 #include <benchmark/benchmark.h>
 
+#include "bench/engine/core/load_bench.h"
 #include "engine/core/core_classes.h"
 #include "engine/core/node.h"
 #include "engine/scene/light.h"
@@ -48,13 +49,7 @@ CPointer<CNode> MakeScene(int64_t otherHalf) {
 
 void LoadScene(benchmark::State& state) {
   const Bytes file = SaveRoot(MakeScene(state.range(0)));
-  for (auto _ : state) {
-    CStream stream;
-    if (Load(stream, file).Failed()) state.SkipWithError("load");
-    state.PauseTiming();
-    stream.Reset();
-    state.ResumeTiming();
-  }
+  MeasureLoad(state, file);
   state.SetItemsProcessed(state.iterations() * ObjectCount);
   state.SetBytesProcessed(state.iterations() * static_cast<int64_t>(file.size()));
 }

@@ -9,12 +9,6 @@
 // What the controls that follow other objects have in common.
 namespace QV {
 
-// Looks an object up again by its name, below another root.
-inline void FindAgain(CLink<CSpatial>& object, CBase& root) {
-  if (object)
-    object = static_cast<CSpatial*>(root.FindByName({.Name = object->Name, .Class = &CSpatial::Info}));
-}
-
 // Turns an object where it stands.
 inline void TurnInPlace(CWorldParts& world, const CQuaternion& rotation) {
   const CMatrix3 turn = rotation.ToMatrix3();
