@@ -28,15 +28,9 @@ class CValueStream {
   }
 
   template <typename T>
-    requires std::is_arithmetic_v<T>
-  Result Read(T& value) {
-    return ReadBytes(&value, sizeof(T));
-  }
+  requires std::is_arithmetic_v<T> Result Read(T& value) { return ReadBytes(&value, sizeof(T)); }
   template <typename T>
-    requires std::is_arithmetic_v<T>
-  Result Write(T value) {
-    return WriteBytes(&value, sizeof(T));
-  }
+  requires std::is_arithmetic_v<T> Result Write(T value) { return WriteBytes(&value, sizeof(T)); }
 
   // A text is its uint32 length, then its units. One that is longer than what is left of the source fails.
   Result Read(std::string& text) { return ReadText(text); }

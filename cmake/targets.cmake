@@ -1,6 +1,7 @@
 # Every source file of the calling folder, tests and benchmarks apart.
 function(qv_sources result)
-  file(GLOB sources CONFIGURE_DEPENDS *.cpp)
+  file(GLOB sources CONFIGURE_DEPENDS *.cpp */*.cpp)
+  list(FILTER sources EXCLUDE REGEX "${CMAKE_CURRENT_SOURCE_DIR}/math/")
   set(${result} ${sources} PARENT_SCOPE)
 endfunction()
 

@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "engine/core/class_factory.h"
-#include "engine/core/spatial.h"
+#include "engine/core/spatial/spatial.h"
 #include "plugins/repacker/engine_classes.h"
 #include "tests/engine/core/content.h"
 #include "tests/engine/core/filler.h"

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "engine/controls/clip_timing.h"
-#include "engine/core/control.h"
+#include "engine/core/animation/control.h"
 
 namespace QV {
 

@@ -3,8 +3,8 @@
 #include <cstddef>
 #include <span>
 
-#include "engine/core/clip_key.h"
-#include "engine/core/key_search.h"
+#include "engine/core/animation/clip_key.h"
+#include "engine/core/animation/key_search.h"
 
 namespace QV {
 

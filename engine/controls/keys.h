@@ -9,11 +9,11 @@
 #include <utility>
 #include <vector>
 
-#include "engine/core/control.h"
-#include "engine/core/key_search.h"
+#include "engine/core/animation/control.h"
+#include "engine/core/animation/key_search.h"
+#include "engine/core/animation/time_key.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/record.h"
-#include "engine/core/time_key.h"
 
 namespace QV {
 

@@ -4,7 +4,7 @@
 #include <utility>
 #include <vector>
 
-#include "engine/core/control.h"
+#include "engine/core/animation/control.h"
 #include "engine/core/loader.h"
 #include "engine/core/parts.h"
 

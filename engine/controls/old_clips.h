@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "engine/core/clip_key.h"
+#include "engine/core/animation/clip_key.h"
 
 namespace QV {
 

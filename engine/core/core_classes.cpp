@@ -1,13 +1,13 @@
 #include "engine/core/core_classes.h"
 
-#include "engine/core/bounding_box.h"
-#include "engine/core/bounding_mesh.h"
 #include "engine/core/class_factory.h"
-#include "engine/core/group_data.h"
-#include "engine/core/info_records.h"
-#include "engine/core/lua_raw_data.h"
-#include "engine/core/node.h"
-#include "engine/core/tri_mesh.h"
+#include "engine/core/records/group_data.h"
+#include "engine/core/records/info_records.h"
+#include "engine/core/records/lua_raw_data.h"
+#include "engine/core/spatial/bounding_box.h"
+#include "engine/core/spatial/bounding_mesh.h"
+#include "engine/core/spatial/node.h"
+#include "engine/core/spatial/tri_mesh.h"
 
 namespace QV {
 

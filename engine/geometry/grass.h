@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "engine/core/spatial.h"
+#include "engine/core/spatial/spatial.h"
 
 namespace QV {
 

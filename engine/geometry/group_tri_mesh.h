@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/core/tri_mesh.h"
+#include "engine/core/spatial/tri_mesh.h"
 
 namespace QV {
 

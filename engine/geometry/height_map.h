@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "engine/core/buffer.h"
-#include "engine/core/spatial.h"
+#include "engine/core/spatial/spatial.h"
 #include "engine/geometry/height_grid.h"
 #include "engine/geometry/terrain_height_provider.h"
 

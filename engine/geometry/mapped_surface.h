@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "engine/core/geometry.h"
+#include "engine/core/spatial/geometry.h"
 
 namespace QV {
 

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "engine/core/spatial.h"
+#include "engine/core/spatial/spatial.h"
 #include "engine/geometry/path_curve.h"
 #include "engine/geometry/terrain_height_provider.h"
 

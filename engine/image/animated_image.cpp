@@ -7,8 +7,8 @@
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
+#include "engine/image/codecs/magick_codec.h"
 #include "engine/image/linked_file_cache.h"
-#include "engine/image/magick_codec.h"
 
 namespace QV {
 namespace {

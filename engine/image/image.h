@@ -4,8 +4,8 @@
 #include <string_view>
 
 #include "engine/core/stored.h"
+#include "engine/image/codecs/image_codec.h"
 #include "engine/image/embedded_data.h"
-#include "engine/image/image_codec.h"
 #include "engine/image/pixel_buffer.h"
 
 namespace QV {

@@ -1,7 +1,7 @@
 #include "engine/scene/instance_copy.h"
 
-#include "engine/core/tri_mesh.h"
-#include "engine/scene/group_shape.h"
+#include "engine/core/spatial/tri_mesh.h"
+#include "engine/scene/shapes/group_shape.h"
 
 namespace QV {
 

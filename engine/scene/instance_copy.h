@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/core/spatial.h"
+#include "engine/core/spatial/spatial.h"
 
 namespace QV {
 

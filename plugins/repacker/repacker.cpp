@@ -4,8 +4,8 @@
 
 #include "base/byte_source.h"
 #include "base/files.h"
-#include "engine/core/raw_data.h"
 #include "engine/core/record_sink.h"
+#include "engine/core/records/raw_data.h"
 #include "engine/core/stream.h"
 
 namespace QV {

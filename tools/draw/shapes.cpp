@@ -2,7 +2,7 @@
 #include <cmath>
 
 #include "engine/core/math/angle.h"
-#include "engine/scene/group_shape.h"
+#include "engine/scene/shapes/group_shape.h"
 #include "tools/draw/svg.h"
 
 namespace QV {

@@ -4,9 +4,9 @@
 
 #include "bench/engine/core/load_bench.h"
 #include "engine/core/core_classes.h"
-#include "engine/core/node.h"
-#include "engine/core/raw_data.h"
-#include "engine/core/tri_mesh_data.h"
+#include "engine/core/records/raw_data.h"
+#include "engine/core/spatial/node.h"
+#include "engine/core/spatial/tri_mesh_data.h"
 #include "tests/engine/core/content.h"
 
 namespace QV {

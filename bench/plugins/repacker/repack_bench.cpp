@@ -12,7 +12,7 @@
 #include <filesystem>
 #include <fstream>
 
-#include "engine/core/raw_data.h"
+#include "engine/core/records/raw_data.h"
 #include "plugins/repacker/repacker_plug.h"
 #include "tests/engine/core/content.h"
 

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "engine/core/control.h"
+#include "engine/core/animation/control.h"
 
 namespace QV {
 

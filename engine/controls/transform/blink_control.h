@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "engine/controls/transform/rts_control.h"
-#include "engine/core/time_key.h"
+#include "engine/core/animation/time_key.h"
 
 namespace QV {
 

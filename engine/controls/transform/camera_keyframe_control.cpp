@@ -6,7 +6,7 @@
 #include "engine/core/math/rounding.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/record.h"
-#include "engine/scene/camera.h"
+#include "engine/scene/cameras/camera.h"
 
 namespace QV {
 namespace {

@@ -4,8 +4,8 @@
 #include <utility>
 #include <vector>
 
+#include "engine/core/animation/tamor.h"
 #include "engine/core/parts.h"
-#include "engine/core/tamor.h"
 
 namespace QV {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <vector>
 
-#include "engine/core/key_search.h"
-#include "engine/core/spatial.h"
+#include "engine/core/animation/key_search.h"
+#include "engine/core/spatial/spatial.h"
 
 // What the controls that follow other objects have in common.
 namespace QV {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/core/control.h"
-#include "engine/core/spatial.h"
+#include "engine/core/animation/control.h"
+#include "engine/core/spatial/spatial.h"
 
 namespace QV {
 

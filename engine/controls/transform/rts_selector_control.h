@@ -4,7 +4,7 @@
 
 #include "engine/controls/layer.h"
 #include "engine/controls/transform/rts_control.h"
-#include "engine/core/time_key.h"
+#include "engine/core/animation/time_key.h"
 
 namespace QV {
 

@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "engine/controls/clip.h"
-#include "engine/core/data_control.h"
-#include "engine/core/time_key.h"
+#include "engine/core/animation/data_control.h"
+#include "engine/core/animation/time_key.h"
 
 namespace QV {
 

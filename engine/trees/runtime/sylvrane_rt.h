@@ -9,17 +9,17 @@
 #include <string>
 #include <vector>
 
-#include "engine/trees/runtime/collision_info.h"
-#include "engine/trees/runtime/frond_engine.h"
-#include "engine/trees/runtime/indexed_geometry.h"
-#include "engine/trees/runtime/leaf_geometry.h"
-#include "engine/trees/runtime/lighting_engine.h"
-#include "engine/trees/runtime/map_bank.h"
-#include "engine/trees/runtime/projected_shadow.h"
-#include "engine/trees/runtime/tex_coord_info.h"
+#include "engine/trees/runtime/geometry/frond_engine.h"
+#include "engine/trees/runtime/geometry/indexed_geometry.h"
+#include "engine/trees/runtime/geometry/leaf_geometry.h"
+#include "engine/trees/runtime/geometry/lighting_engine.h"
+#include "engine/trees/runtime/geometry/projected_shadow.h"
+#include "engine/trees/runtime/geometry/wind_engine.h"
+#include "engine/trees/runtime/model/collision_info.h"
+#include "engine/trees/runtime/model/map_bank.h"
+#include "engine/trees/runtime/model/tex_coord_info.h"
+#include "engine/trees/runtime/model/tree_settings.h"
 #include "engine/trees/runtime/tree_engine.h"
-#include "engine/trees/runtime/tree_settings.h"
-#include "engine/trees/runtime/wind_engine.h"
 
 namespace Sylvrane {
 

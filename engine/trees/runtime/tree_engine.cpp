@@ -5,9 +5,9 @@
 #include <string_view>
 #include <utility>
 
-#include "engine/trees/runtime/branch.h"
-#include "engine/trees/runtime/errors.h"
-#include "engine/trees/runtime/leaf_reducer.h"
+#include "engine/trees/runtime/geometry/branch.h"
+#include "engine/trees/runtime/geometry/leaf_reducer.h"
+#include "engine/trees/runtime/model/errors.h"
 
 namespace Sylvrane {
 

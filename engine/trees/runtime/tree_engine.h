@@ -2,18 +2,18 @@
 
 #include <vector>
 
-#include "engine/trees/runtime/branch_info.h"
-#include "engine/trees/runtime/compute_context.h"
-#include "engine/trees/runtime/floor_info.h"
-#include "engine/trees/runtime/indexed_geometry.h"
-#include "engine/trees/runtime/leaf_info.h"
-#include "engine/trees/runtime/leaf_record.h"
-#include "engine/trees/runtime/lod_info.h"
-#include "engine/trees/runtime/mesh.h"
-#include "engine/trees/runtime/root_support.h"
-#include "engine/trees/runtime/tree_info.h"
-#include "engine/trees/runtime/tree_settings.h"
-#include "engine/trees/runtime/wind_info.h"
+#include "engine/trees/runtime/geometry/compute_context.h"
+#include "engine/trees/runtime/geometry/indexed_geometry.h"
+#include "engine/trees/runtime/model/branch_info.h"
+#include "engine/trees/runtime/model/floor_info.h"
+#include "engine/trees/runtime/model/leaf_info.h"
+#include "engine/trees/runtime/model/leaf_record.h"
+#include "engine/trees/runtime/model/lod_info.h"
+#include "engine/trees/runtime/model/mesh.h"
+#include "engine/trees/runtime/model/root_support.h"
+#include "engine/trees/runtime/model/tree_info.h"
+#include "engine/trees/runtime/model/tree_settings.h"
+#include "engine/trees/runtime/model/wind_info.h"
 
 namespace Sylvrane {
 

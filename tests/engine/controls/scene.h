@@ -6,7 +6,7 @@
 
 #include "engine/controls/transform/keyframe_control.h"
 #include "engine/core/class_factory.h"
-#include "engine/core/node.h"
+#include "engine/core/spatial/node.h"
 #include "tests/engine/core/content.h"
 
 namespace QV::Testing {

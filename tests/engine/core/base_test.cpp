@@ -3,9 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "content.h"
-#include "engine/core/group_data.h"
-#include "engine/core/node.h"
-#include "engine/core/raw_data.h"
+#include "engine/core/records/group_data.h"
+#include "engine/core/records/raw_data.h"
+#include "engine/core/spatial/node.h"
 
 namespace QV {
 namespace {

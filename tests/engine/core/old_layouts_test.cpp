@@ -5,8 +5,8 @@
 #include "content.h"
 #include "engine/core/class_factory.h"
 #include "engine/core/core_classes.h"
-#include "engine/core/lua_raw_data.h"
-#include "engine/core/tri_mesh.h"
+#include "engine/core/records/lua_raw_data.h"
+#include "engine/core/spatial/tri_mesh.h"
 
 // Files of every earlier version, written by hand.
 namespace QV {

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/core/uvw_map.h"
+#include "engine/core/spatial/uvw_map.h"
 #include "tests/engine/geometry/stored_level.h"
 
 namespace QV::Testing {

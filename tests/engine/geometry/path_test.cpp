@@ -2,7 +2,7 @@
 
 #include <numbers>
 
-#include "engine/core/node.h"
+#include "engine/core/spatial/node.h"
 #include "tests/engine/core/math/near.h"
 #include "tests/engine/geometry/stored_level.h"
 

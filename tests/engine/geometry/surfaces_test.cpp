@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "engine/core/data_control.h"
-#include "engine/core/uvw_map.h"
+#include "engine/core/animation/data_control.h"
+#include "engine/core/spatial/uvw_map.h"
 #include "engine/geometry/billboard.h"
 #include "engine/geometry/group_tri_mesh.h"
 #include "engine/geometry/mirror_surface.h"

@@ -7,7 +7,7 @@
 
 #include "base/files.h"
 #include "engine/core/core_classes.h"
-#include "engine/core/raw_data.h"
+#include "engine/core/records/raw_data.h"
 #include "plugins/repacker/repacker_plug.h"
 #include "tests/engine/core/content.h"
 

@@ -1,7 +1,7 @@
 #include <benchmark/benchmark.h>
 
 #include "engine/controls/transform/keyframe_control.h"
-#include "engine/core/node.h"
+#include "engine/core/spatial/node.h"
 
 namespace QV {
 namespace {

@@ -4,7 +4,7 @@
 
 #include "engine/controls/transform/euler_angles.h"
 #include "engine/core/math/angle.h"
-#include "engine/scene/camera.h"
+#include "engine/scene/cameras/camera.h"
 #include "tests/engine/controls/scene.h"
 
 namespace QV {

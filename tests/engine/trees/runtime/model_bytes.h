@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "engine/trees/runtime/errors.h"
-#include "engine/trees/runtime/tree_record.h"
+#include "engine/trees/runtime/model/errors.h"
+#include "engine/trees/runtime/model/tree_record.h"
 
 namespace Sylvrane {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <string>
 
-#include "engine/trees/runtime/frond_engine.h"
+#include "engine/trees/runtime/geometry/frond_engine.h"
 #include "engine/trees/runtime/tree_engine.h"
 #include "tests/engine/trees/runtime/model_bytes.h"
 

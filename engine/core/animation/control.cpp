@@ -1,0 +1,152 @@
+#include "engine/core/animation/control.h"
+
+#include <algorithm>
+#include <array>
+
+#include "engine/core/member_visitor.h"
+#include "engine/core/parts.h"
+#include "engine/core/record.h"
+
+namespace QV {
+
+void CControl::Transfer(Record& record) {
+  CTamor::Transfer(record);
+  record.Level(Info);
+  record.Value(Repeat);
+  if (record.Since(2, 1)) {
+    record.Value(Priority);
+    record.Value(Weight);
+  } else {
+    // Three old values. The levels of derived controls still find the first two here.
+    record.Value(Weight);
+    record.Value(Priority);
+    record.Skip<float>();
+    record.Later([this](const CLoadContext&) {
+      Weight = 1;
+      Priority = 0;
+      return QV_S_OK;
+    });
+  }
+  record.Value(Frequency);
+  record.Value(Active);
+  record.Link(Object, record.Since(2, 2));
+  record.Link(NextControl, record.Since(2, 2));
+  if (record.Since(2, 4)) record.Links(ParentObject);
+  else if (record.Since(2, 3)) record.Skip<int32_t>();
+  if (record.Reading()) ParentObject.clear();  // the list controls enter themselves again
+}
+
+void CControl::ForEachPart(Parts& parts) {
+  CTamor::ForEachPart(parts);
+  parts.Own(NextControl, Parts::Unowned | Parts::Chained);
+  parts.Owner(Object);
+  parts.Owner(ParentObject);
+}
+
+void CControl::DescribeMembers(CMemberVisitor& visitor) {
+  static constexpr std::array repeatNames{u"RT_CLAMP", u"RT_WRAP", u"RT_CYCLE"};
+  visitor.Open(u"CControl Member");
+  visitor.EnumMember(u"Repeat", Repeat, repeatNames);
+  visitor.ObjectMember(u"Object", Object);
+  visitor.Member(u"Frequency", &Frequency);
+  visitor.Member(u"Weight", &Weight);
+  visitor.Member(u"Priority", &Priority);
+  visitor.Member(u"Active", &Active);
+  for (const CLink<CControl>& parent : ParentObject) visitor.ObjectMember(u"ParentObject", parent);
+  visitor.Close();
+  CTamor::DescribeMembers(visitor);
+}
+
+void CControl::SetNextControl(CControl* control) {
+  NextControl = control;
+  Modified = true;
+}
+
+Result CControl::AddParentObject(CControl* parent) {
+  if (std::ranges::find(ParentObject, parent, &CLink<CControl>::Get) != ParentObject.end())
+    return QV_E_BADFORMAT;
+  if (ParentObject.size() == MostParents) return QV_E_OUTOFRANGE;
+  ParentObject.push_back(parent);
+  Modified = true;
+  return QV_S_OK;
+}
+
+Result CControl::RemoveParentObject(CControl* parent) {
+  const auto entry = std::ranges::find(ParentObject, parent, &CLink<CControl>::Get);
+  if (entry == ParentObject.end()) return QV_E_BADFORMAT;
+  ParentObject.erase(entry);
+  Modified = true;
+  return QV_S_OK;
+}
+
+Result CControl::SetTarget(CTamor* object) {
+  if (object == Object.Object()) return QV_S_FALSE;  // which may be gone by now
+  if (object && Object.Object()) return QV_E_BADFORMAT;
+  const auto isBoundElsewhere = [object](const CLink<CControl>& parent) {
+    return parent->Object && parent->Object != object;
+  };
+  if (std::ranges::any_of(ParentObject, isBoundElsewhere)) return QV_S_FALSE;
+  Object = object;
+  Modified = true;
+  return QV_S_OK;
+}
+
+void CControl::CollectActiveStarts(Time time, Time duration, std::vector<ActiveStart>& starts) const {
+  constexpr float range = 200;
+  const Time start = ScaleTime(time);
+  if (start >= 0 && start < GetEndTime()) starts.push_back({time, Priority, range});
+  else if (start < 0 && start + int64_t{ScaleTime(duration)} > 0)
+    starts.push_back({UnscaleTime(0), Priority, range});
+}
+
+int CControl::QueryLatestEvent(Time time, Activity& best) const {
+  if (!Active || time < best.Start || !(best.Priority < Priority)) return 0;
+  best = {time, time, Priority};
+  return 2;
+}
+
+Time CControl::ScaleTime(Time time) const {
+  return ToTime(static_cast<float>(time) * Frequency);
+}
+
+Time CControl::UnscaleTime(Time time) const {
+  return ToTime(static_cast<float>(time) / Frequency);
+}
+
+Time CControl::MapRepeatTime(Time time, Time length, int32_t& cycle) const {
+  cycle = 0;
+  const Time local = ScaleTime(time);
+  if (Repeat == ERepeatType::RT_CLAMP || local <= 0) return local;
+  if (length <= 0) return 0;
+  cycle = local / length;
+  const float passes = static_cast<float>(local) / static_cast<float>(length);
+  const float fraction = passes - static_cast<float>(cycle);
+  const Time within = ToTime(static_cast<float>(length) * fraction);
+  return Repeat != ERepeatType::RT_WRAP && cycle % 2 == 1 ? length - within : within;
+}
+
+Time CControl::MapRepeatTime(Time time) const {
+  if (Repeat == ERepeatType::RT_CLAMP) return ScaleTime(time);
+  int32_t cycle = 0;
+  return MapRepeatTime(time, GetEndTime(), cycle);
+}
+
+Result CControl::Assign(CControl& target, ReleaseList& released,
+                        const std::function<void()>& assignment) const {
+  for (const CControl* control = NextControl; control; control = control->NextControl) {
+    if (control == &target) return QV_E_INVALIDARG;
+  }
+  return CTamor::Assign(target, released, assignment);
+}
+
+Result CControl::UpdateSubControls(Time time) {
+  if (const Result result = CTamor::UpdateControls(time); result.Failed()) return result;
+  return Active ? QV_S_OK : QV_S_FALSE;
+}
+
+Result CControl::ApplySubControls(Time time) {
+  if (const Result result = CTamor::ApplyControls(time); result.Failed()) return result;
+  return Active ? QV_S_OK : QV_S_FALSE;
+}
+
+}  // namespace QV

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "engine/core/animation/control.h"
+
+namespace QV {
+
+// The base of the controls that animate anything but a transform.
+class CDataControl : public Stored<CDataControl, CControl, "CDataControl", 2, 0> {
+ public:
+  void Transfer(Record& record) override;
+  Result UpdateControls(Time) override { return QV_S_FALSE; }
+  Result ApplyTransform() override { return QV_S_FALSE; }
+  bool IsDataControl() const override { return true; }
+};
+
+}  // namespace QV

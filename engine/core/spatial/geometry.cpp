@@ -1,0 +1,176 @@
+#include "engine/core/spatial/geometry.h"
+
+#include <algorithm>
+
+#include "engine/core/loader.h"
+#include "engine/core/member_visitor.h"
+#include "engine/core/parts.h"
+#include "engine/core/record.h"
+
+namespace QV {
+
+void CGeometry::Transfer(Record& record) {
+  CSpatial::Transfer(record);
+  record.Level(Info);
+  if (!record.Since(2, 2)) TransferInlineData(record);
+  record.Link(GeometryData, record.Since(2, 1));
+  if (record.Since(2, 3)) {
+    record.Links(GeometryDataList);
+  } else if (record.Since(2, 2)) {
+    GeometryDataList.resize(1);
+    record.Link(GeometryDataList[0]);
+  }
+  record.Value(IsBone);
+  if (!record.Since(2, 4)) return;
+  record.Value(UpdateDynamicWorldBoundFromVertex);
+  record.List(TransformBy, 16, [&](FollowingBox& following) {
+    record.Link(following.Box);
+    record.Link(following.TransformBy);
+  });
+  if (!record.Since(2, 5)) return;
+  for (CBuffer<CVector3<float>>* vertices : {&WorldXYZ, &WorldNormal}) {
+    const size_t count = record.Count(vertices->size(), 0);
+    if (record.Reading() && record.MayAllocate(count * sizeof(CVector3<float>)))
+      record.Check(vertices->Set(count));
+  }
+}
+
+// Up to version 2.01 a geometry had the vertices of its only level of detail inside itself.
+void CGeometry::TransferInlineData(Record& record) {
+  if (record.Reading()) GeometryDataList.assign(1, MakeObject<CGeometryData>());
+  CGeometryData none;
+  CGeometryData& data = GeometryDataList.empty() || !GeometryDataList[0] ? none : *GeometryDataList[0];
+  data.TransferVertices(record);
+}
+
+void CGeometry::ForEachPart(Parts& parts) {
+  CSpatial::ForEachPart(parts);
+  parts.Own(GeometryData);
+  parts.Own(GeometryDataList);
+  parts.Each(TransformBy, [&](FollowingBox& following) {
+    parts.Own(following.Box);
+    parts.Refer(following.TransformBy);
+  });
+}
+
+void CGeometry::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"CGeometry Member");
+  visitor.Member(u"WorldXYZ", &WorldXYZ);
+  visitor.Member(u"WorldNormal", &WorldNormal);
+  visitor.Member(u"IsBone", &IsBone);
+  visitor.Member(u"UpdateDynamicWorldBoundFromVertex", &UpdateDynamicWorldBoundFromVertex);
+  visitor.Member(u"NormalUpdated", &NormalUpdated);
+  visitor.Member(u"WorldXYZUpdated", &WorldXYZUpdated);
+  visitor.Member(u"ReCaculateNormal", &ReCaculateNormal);
+  visitor.Member(u"IsDynamic", &IsDynamic);
+  visitor.Open(u"Dynamic Bounding Box");
+  for (uint32_t i = 0; i < TransformBy.size(); ++i) {
+    visitor.OpenElement(i);
+    visitor.ObjectMember(u"Transform By", TransformBy[i].TransformBy);
+    visitor.Close();
+  }
+  visitor.Close();
+  visitor.Close();
+  CSpatial::DescribeMembers(visitor);
+}
+
+// Before version 2.05 the sizes of the world vertices weren't stored.
+Result CGeometry::ResolveReferences(const CLoadContext& context) {
+  const CGeometryData* data = GeometryDataList.empty() ? nullptr : GeometryDataList[0].Get();
+  if (data && context.StoredVersion(Info) < 205) {
+    const uint64_t vertices = data->XYZ.size() + data->Normal.size();
+    if (const Result result = context.Reserve(vertices * sizeof(CVector3<float>)); result.Failed())
+      return result;
+    if (const Result result = WorldXYZ.Set(data->XYZ.size()); result.Failed()) return result;
+    if (const Result result = WorldNormal.Set(data->Normal.size()); result.Failed()) return result;
+  }
+  return CSpatial::ResolveReferences(context);
+}
+
+Result CGeometry::ResolveOwnNames(CBase& root) {
+  for (FollowingBox& following : TransformBy) {
+    if (!following.TransformBy) continue;
+    const Search search{.Name = following.TransformBy->Name, .Class = &CSpatial::Info};
+    following.TransformBy = static_cast<CSpatial*>(root.FindByName(search));
+  }
+  return QV_S_OK;
+}
+
+Result CGeometry::UpdateControls(Time time) {
+  IsDynamic = false;
+  return CSpatial::UpdateControls(time);
+}
+
+Result CGeometry::CollectDataControlledObjects(std::set<CTamor*>& objects) {
+  if (const Result result = CSpatial::CollectDataControlledObjects(objects); result.Failed()) return result;
+  for (const CPointer<CGeometryData>& data : GeometryDataList) {
+    if (data) static_cast<void>(data->CollectDataControlledObjects(objects));
+  }
+  return GeometryData ? GeometryData->CollectDataControlledObjects(objects) : QV_S_OK;
+}
+
+Result CGeometry::ComputeBoundingBox() {
+  if (!IsDynamic) {
+    const bool hasData = !GeometryDataList.empty() && GeometryDataList[0];
+    WorldBound = hasData ? GeometryDataList[0]->Bound.Transformed(WorldMatrix) : CBound();
+    return QV_S_OK;
+  }
+  std::optional<CBoundingBox::CornerPoints> corners;
+  if (!UpdateDynamicWorldBoundFromVertex) {
+    for (const FollowingBox& following : TransformBy) {
+      if (!following.Box || !following.TransformBy) continue;
+      const auto moved = CBoundingBox::Transform(following.Box->Corners, following.TransformBy->WorldMatrix);
+      corners = corners ? CBoundingBox::MakeAxisAligned(*corners, moved) : moved;
+    }
+  }
+  if (corners) WorldBound.SetFromPoints(*corners);
+  else WorldBound.SetFromPoints(WorldXYZ);
+  return QV_S_OK;
+}
+
+Result CGeometry::CollectChildBounds(CBound& bound, bool skipHidden) {
+  if (skipHidden && IsHide) return QV_S_FALSE;
+  bound.SetFromPoints(WorldXYZ);
+  return QV_S_OK;
+}
+
+void CGeometry::SetGeometryData(CGeometryData* data) {
+  GeometryData = data;
+  Modified = true;
+}
+
+Result CGeometry::SetSingleGeometryData(CGeometryData* data) {
+  return SetGeometryDataList({data});
+}
+
+Result CGeometry::SetGeometryDataList(const DataList& list) {
+  const auto isNull = [](const CPointer<CGeometryData>& data) { return !data; };
+  if (list.empty() || std::ranges::any_of(list, isNull)) return QV_E_INVALIDARG;
+  const auto vertices = [](const CPointer<CGeometryData>& data) { return data->XYZ.size(); };
+  if (!std::ranges::is_sorted(list, std::greater(), vertices)) return QV_E_GEOMETRYORDER;
+  GeometryDataList = list;
+  Modified = true;
+  return QV_S_OK;
+}
+
+Result CGeometry::AddGeometryData(CGeometryData* data) {
+  DataList list = GeometryDataList;
+  list.push_back(data);
+  return SetGeometryDataList(list);
+}
+
+Result CGeometry::ReplaceGeometryData(CGeometryData* old, CGeometryData* data) {
+  if (!old || !data) return QV_E_INVALIDARG;
+  const auto entry = std::ranges::find(GeometryDataList, old, &CPointer<CGeometryData>::Get);
+  if (entry == GeometryDataList.end()) return QV_S_FALSE;
+  return SetGeometryDataAt(static_cast<size_t>(entry - GeometryDataList.begin()), data);
+}
+
+Result CGeometry::SetGeometryDataAt(size_t index, CGeometryData* data) {
+  if (!data || index >= GeometryDataList.size()) return QV_E_INVALIDARG;
+  DataList list = GeometryDataList;
+  list[index] = data;
+  return SetGeometryDataList(list);
+}
+
+}  // namespace QV

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/core/spatial/bounding_box.h"
+#include "engine/core/spatial/geometry_data.h"
+#include "engine/core/spatial/spatial.h"
+
+namespace QV {
+
+// The base of what can be rendered. It has one geometry data for each level of detail, none with more
+// vertices than the one before, and the vertices in the world that deforming controls work on.
+class CGeometry : public Stored<CGeometry, CSpatial, "CGeometry", 2, 5> {
+ public:
+  // A box that follows another object: such boxes make up the bound of a deformed geometry.
+  struct FollowingBox {
+    CPointer<CBoundingBox> Box;
+    CLink<CSpatial> TransformBy;
+  };
+  using DataList = std::vector<CPointer<CGeometryData>>;
+
+  CBuffer<CVector3<float>> WorldXYZ;
+  CBuffer<CVector3<float>> WorldNormal;
+  CPointer<CGeometryData> GeometryData;
+  DataList GeometryDataList;
+  bool IsBone = false;
+  std::vector<FollowingBox> TransformBy;
+  bool UpdateDynamicWorldBoundFromVertex = false;  // even where boxes follow
+  bool NormalUpdated = false;                      // the control that ran last left the normals,
+  bool WorldXYZUpdated = false;                    // or the positions, as they are to be in the world
+  bool ReCaculateNormal = true;
+  bool IsDynamic = false;  // set by deforming controls
+
+  void Transfer(Record& record) override;
+  void ForEachPart(Parts& parts) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+  Result ResolveReferences(const CLoadContext& context) override;
+
+  Result UpdateControls(Time time) override;
+  Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
+  int32_t GetMinimumUpdateDepth() const override { return 0x100000; }  // after all that is no geometry
+  Result ComputeBoundingBox() override;
+  Result CollectChildBounds(CBound& bound, bool skipHidden) override;
+
+  void SetGeometryData(CGeometryData* data);
+  Result ResizeWorldXYZ(size_t count) { return WorldXYZ.Set(count); }
+
+  // Changes of the levels of detail answer QV_E_GEOMETRYORDER where one would have more vertices than the one
+  // before it.
+  Result SetSingleGeometryData(CGeometryData* data);
+  Result SetGeometryDataList(const DataList& list);
+  Result AddGeometryData(CGeometryData* data);
+  Result ReplaceGeometryData(CGeometryData* old, CGeometryData* data);
+  Result SetGeometryDataAt(size_t index, CGeometryData* data);
+
+ protected:
+  Result ResolveOwnNames(CBase& root) override;
+
+ private:
+  void TransferInlineData(Record& record);
+};
+
+}  // namespace QV

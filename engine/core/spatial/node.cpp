@@ -1,0 +1,153 @@
+#include "engine/core/spatial/node.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/core/member_visitor.h"
+#include "engine/core/parts.h"
+#include "engine/core/record.h"
+
+namespace QV {
+
+void CNode::Transfer(Record& record) {
+  CSpatial::Transfer(record);
+  record.Level(Info);
+  if (!record.Since(2, 5)) return record.Fail(QV_E_UNSUPPORTED);
+  record.Links(Children);
+  record.Value(CustomID);
+  record.Value(ReceiveShadow);
+  record.Value(CastShadow);
+  record.Value(IsBlock);
+  record.Value(IsDummy);
+  record.Value(ActiveGizmo);
+  record.Value(GizmoSize);
+}
+
+void CNode::ForEachPart(Parts& parts) {
+  CSpatial::ForEachPart(parts);
+  parts.Own(Children);
+}
+
+void CNode::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"CNode Member");
+  visitor.Member(u"CustomID", &CustomID);
+  visitor.Member(u"ReceiveShadow", &ReceiveShadow);
+  visitor.Member(u"CastShadow", &CastShadow);
+  visitor.Member(u"IsBlock", &IsBlock);
+  visitor.Member(u"IsDummy", &IsDummy);
+  visitor.Member(u"ActiveGizmo", &ActiveGizmo);
+  visitor.Member(u"GizmoSize", &GizmoSize);
+  visitor.Close();
+  CSpatial::DescribeMembers(visitor);
+}
+
+// A file can name a child twice, or give it to two nodes: it stays with the first.
+Result CNode::ResolveReferences(const CLoadContext& context) {
+  std::erase_if(Children, [this](const CPointer<CSpatial>& child) {
+    if (!child || child->Parent) return true;
+    child->SetParent(this);
+    return false;
+  });
+  return CSpatial::ResolveReferences(context);
+}
+
+Result CNode::AddChild(CSpatial* child) {
+  return CNode::InsertChild(Children.size(), child);
+}
+
+Result CNode::InsertChild(size_t index, CSpatial* child) {
+  if (!child) return QV_S_FALSE;
+  if (child->Parent) return QV_E_INVALIDARG;
+  Modified = true;
+  child->SetParent(this);
+  Children.insert(Children.begin() + static_cast<std::ptrdiff_t>(std::min(index, Children.size())), child);
+  return QV_S_OK;
+}
+
+Result CNode::RemoveChild(CSpatial* child) {
+  if (!child) return QV_S_FALSE;
+  if (child->Parent != this) return QV_E_INVALIDARG;
+  Modified = true;
+  child->SetParent(nullptr);
+  return std::erase_if(Children, [child](const CPointer<CSpatial>& entry) { return entry == child; })
+             ? QV_S_OK
+             : QV_S_FALSE;
+}
+
+void CNode::RemoveAllChildren() {
+  for (const CPointer<CSpatial>& child : Children) {
+    if (child && child->Parent.Object() == this)
+      child->SetParent(nullptr);  // an assignment may have shared it
+  }
+  Children.clear();
+  Modified = true;
+}
+
+CPointer<CSpatial> CNode::ReplaceChild(size_t index, CSpatial* child) {
+  if (index >= Children.size() || !child || child->Parent) return nullptr;
+  CPointer<CSpatial> old = std::exchange(Children[index], child);
+  old->SetParent(nullptr);
+  child->SetParent(this);
+  Modified = true;
+  return old;
+}
+
+int32_t CNode::IndexOfChild(const CSpatial* child) const {
+  const auto entry = std::ranges::find(Children, child, &CPointer<CSpatial>::Get);
+  return entry == Children.end() ? -1 : static_cast<int32_t>(entry - Children.begin());
+}
+
+Result CNode::CollectObjects(std::vector<CSpatial*>& objects) {
+  objects.push_back(this);
+  for (const CPointer<CSpatial>& child : Children) {
+    if (const Result result = child->CollectObjects(objects); result.Failed()) return result;
+  }
+  return QV_S_OK;
+}
+
+Result CNode::CollectDataControlledObjects(std::set<CTamor*>& objects) {
+  if (const Result result = CSpatial::CollectDataControlledObjects(objects); result.Failed()) return result;
+  return CollectDataControlledParts(Children, objects);
+}
+
+Result CNode::ComputeBoundingBox() {
+  WorldBound.SetEmpty();
+  for (const CPointer<CSpatial>& child : Children) {
+    if (const Result result = child->ComputeBoundingBox(); result.Failed()) return result;
+    WorldBound.Merge(child->WorldBound);
+  }
+  return QV_S_OK;
+}
+
+Result CNode::CollectChildBounds(CBound& bound, bool skipHidden) {
+  if (skipHidden && IsHide) return QV_S_FALSE;
+  Result result = QV_S_FALSE;
+  for (const CPointer<CSpatial>& child : Children) {
+    CBound childBound;
+    const Result filled = child->CollectChildBounds(childBound, skipHidden);
+    if (filled.Failed()) return filled;
+    if (filled == QV_S_FALSE) continue;
+    bound.Merge(childBound);
+    result = QV_S_OK;
+  }
+  return result;
+}
+
+void CNode::FindAllByNameWithCustomID(std::vector<CBase*>& found, int32_t customID, const Search& search) {
+  const size_t first = found.size();
+  FindAllByName(found, search);
+  const auto isOther = [customID](CBase* object) {
+    const auto* node = dynamic_cast<const CNode*>(object);
+    return node && node->CustomID != customID;
+  };
+  found.erase(std::remove_if(found.begin() + static_cast<std::ptrdiff_t>(first), found.end(), isOther),
+              found.end());
+}
+
+CBase* CNode::FindByNameWithCustomID(int32_t customID, const Search& search) {
+  std::vector<CBase*> found;
+  FindAllByNameWithCustomID(found, customID, search);
+  return found.empty() ? nullptr : found.front();
+}
+
+}  // namespace QV

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/core/spatial/spatial.h"
+
+namespace QV {
+
+// A spatial object with others below it.
+class CNode : public Stored<CNode, CSpatial, "CNode", 2, 5> {
+ public:
+  std::vector<CPointer<CSpatial>> Children;
+  int32_t CustomID = 0;  // by which hosts tell kinds of nodes apart
+  bool ReceiveShadow = true;
+  bool CastShadow = true;
+  bool IsBlock = false;
+  bool IsDummy = false;
+  bool ActiveGizmo = false;
+  float GizmoSize = 0;
+
+  CNode() = default;
+  CNode(const CNode&) = default;
+  CNode& operator=(const CNode&) = default;
+  ~CNode() override { RemoveAllChildren(); }
+
+  void Transfer(Record& record) override;
+  void ForEachPart(Parts& parts) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+  Result ResolveReferences(const CLoadContext& context) override;
+
+  // A child has one parent: QV_E_INVALIDARG for one that has another, QV_S_FALSE when there is nothing to do.
+  virtual Result AddChild(CSpatial* child);
+  virtual Result InsertChild(size_t index, CSpatial* child);
+  virtual Result RemoveChild(CSpatial* child);
+  virtual void RemoveAllChildren();
+  // Answers the old child, or null when nothing changes.
+  virtual CPointer<CSpatial> ReplaceChild(size_t index, CSpatial* child);
+  virtual CSpatial* GetChild(size_t index) const {
+    return index < Children.size() ? Children[index].Get() : nullptr;
+  }
+  int32_t IndexOfChild(const CSpatial* child) const;
+
+  Result CollectObjects(std::vector<CSpatial*>& objects) override;
+  Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
+  Result ComputeBoundingBox() override;
+  Result CollectChildBounds(CBound& bound, bool skipHidden) override;
+
+  // Only nodes that have the identifier match, and what is no node.
+  CBase* FindByNameWithCustomID(int32_t customID, const Search& search) override;
+  void FindAllByNameWithCustomID(std::vector<CBase*>& found, int32_t customID, const Search& search) override;
+};
+
+}  // namespace QV

@@ -1,0 +1,86 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/core/animation/tamor.h"
+#include "engine/core/math/bound.h"
+#include "engine/core/math/rts.h"
+#include "engine/core/math/world_parts.h"
+
+namespace QV {
+
+class CBoundingMesh;
+
+enum class ERenderState : int32_t { RS_WireFrame, RS_GouraudShading, RS_Normal };
+
+// The base of everything that has a place in the scene. It keeps the transform at rest and the evaluated one;
+// controls and derived classes compute the latter.
+class CSpatial : public Stored<CSpatial, CTamor, "CSpatial", 2, 7>, public CWorldParts {
+ public:
+  // A range of times over which the evaluated transform is held.
+  struct StickyRange {
+    bool Enable = false;
+    Time Start = 0;
+    Time End = 0;
+
+    StickyRange() = default;
+    StickyRange(const StickyRange& other) : Enable(other.Enable) {}
+    StickyRange& operator=(const StickyRange&) { return *this; }
+  };
+
+  Unassigned<CPointer<CBase>> ExtraSubObject;
+  CPointer<CBase> SubObject;
+  CPointer<CBoundingMesh> BoundingMeshes;
+  Unassigned<CLink<CSpatial>> Parent;  // who has this object below it
+  int32_t Inherited = 0;               // bits: what the parent's transform doesn't pass on
+  CRts Basis;                          // at rest
+  CRts Local;                          // evaluated, like the parts in the world
+  CBound WorldBound;
+  bool Active = true;
+  bool IsHide = false;
+  bool ForceCull = false;
+  bool Freeze = false;
+  ERenderState RenderState = ERenderState::RS_Normal;
+  Personal<int32_t> Depth;  // update depth, valid while the object is not Dirty
+  int32_t CurrLod = 0;
+  StickyRange Sticky;
+
+  void Transfer(Record& record) override;
+  void ForEachPart(Parts& parts) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+
+  virtual void SetParent(CSpatial* parent) { Parent = CLink<CSpatial>(parent); }
+  Result AppendBoundingMesh(CBoundingMesh* mesh);
+
+  Result ApplyControls(Time time) override;
+  Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
+  bool HasDependentControls() const;
+
+  // Appends the object, and for some classes what is below it.
+  virtual Result CollectObjects(std::vector<CSpatial*>& objects) {
+    objects.push_back(this);
+    return QV_S_OK;
+  }
+
+  // Computes WorldBound.
+  virtual Result ComputeBoundingBox() = 0;
+  virtual Result CollectChildBounds(CBound&, bool /*skipHidden*/) { return QV_S_FALSE; }
+
+  // As GetDataUpdateDepth, with the parents and the objects that this one depends on.
+  virtual Result GetDataUpdateDepthWithParent(Time time, int32_t& depth) {
+    return ComputeDataUpdateDepth(time, depth);
+  }
+  Result RaiseDataUpdateDepthWithParent(Time time, int32_t& depth);
+  virtual int32_t GetMinimumUpdateDepth() const { return 0; }
+
+  // Searches that nodes limit to those with a custom identifier.
+  virtual CBase* FindByNameWithCustomID(int32_t, const Search& search) { return FindByName(search); }
+  virtual void FindAllByNameWithCustomID(std::vector<CBase*>& found, int32_t, const Search& search) {
+    FindAllByName(found, search);
+  }
+
+ protected:
+  Result ComputeDataUpdateDepth(Time time, int32_t& depth);
+};
+
+}  // namespace QV

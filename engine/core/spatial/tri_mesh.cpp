@@ -1,0 +1,58 @@
+#include "engine/core/spatial/tri_mesh.h"
+
+#include <algorithm>
+
+#include "engine/core/parts.h"
+#include "engine/core/record.h"
+
+namespace QV {
+
+void CTriMesh::Transfer(Record& record) {
+  CGeometry::Transfer(record);
+  record.Level(Info);
+  if (!record.Since(2, 5)) return record.Fail(QV_E_UNSUPPORTED);
+  record.Links(MorphData);
+}
+
+void CTriMesh::ForEachPart(Parts& parts) {
+  CGeometry::ForEachPart(parts);
+  parts.Own(MorphData);
+}
+
+CTriMeshData* CTriMesh::GetMeshData(size_t index) const {
+  return index < GeometryDataList.size() ? dynamic_cast<CTriMeshData*>(GeometryDataList[index].Get())
+                                         : nullptr;
+}
+
+Result CTriMesh::RestoreVertices() {
+  const size_t lod = static_cast<size_t>(std::max(CurrLod, 0));
+  const CGeometryData* data = lod < GeometryDataList.size() ? GeometryDataList[lod].Get() : nullptr;
+  if (!data) return QV_S_FALSE;
+  if (const Result result = WorldXYZ.Set(data->XYZ.size(), data->XYZ.data()); result.Failed()) return result;
+  return WorldNormal.Set(data->Normal.size(), data->Normal.data());
+}
+
+Result CTriMesh::ApplyControls(Time time) {
+  NormalUpdated = false;
+  WorldXYZUpdated = false;
+  if (const Result result = RestoreVertices(); result.Failed()) return result;
+  if (const Result result = CGeometry::ApplyControls(time); result.Failed()) return result;
+  if (!WorldXYZUpdated) {
+    for (CVector3<float>& point : WorldXYZ) point = Vec3TransformCoord(point, WorldMatrix);
+    WorldXYZUpdated = true;
+  }
+  UpdateNormals();
+  return QV_S_OK;
+}
+
+void CTriMesh::UpdateNormals() {
+  if (WorldNormal.empty() || NormalUpdated) return;
+  if (const CTriMeshData* data = GetMeshData(static_cast<size_t>(std::max(CurrLod, 0)));
+      data && ReCaculateNormal) {
+    ComputeNormals(WorldXYZ, data->XYZTriIndex, data->NormalTriIndex, WorldNormal);
+    ReCaculateNormal = false;
+  }
+  NormalUpdated = true;
+}
+
+}  // namespace QV

@@ -1,0 +1,168 @@
+#include "engine/core/spatial/tri_mesh_data.h"
+
+#include <algorithm>
+
+#include "engine/core/member_visitor.h"
+#include "engine/core/parts.h"
+#include "engine/core/record.h"
+
+namespace QV {
+
+void ComputeNormals(std::span<const CVector3<float>> positions, std::span<const uint32_t> positionIndex,
+                    std::span<const uint32_t> normalIndex, std::span<CVector3<float>> normals) {
+  std::ranges::fill(normals, CVector3<float>::ZERO);
+  const size_t triangles = std::min(positionIndex.size(), normalIndex.size()) / 3;
+  for (size_t triangle = 0; triangle < triangles; ++triangle) {
+    const auto corners = positionIndex.subspan(triangle * 3, 3);
+    const auto targets = normalIndex.subspan(triangle * 3, 3);
+    if (std::ranges::max(corners) >= positions.size() || std::ranges::max(targets) >= normals.size())
+      continue;
+    const CVector3<float>& origin = positions[corners[0]];
+    const CVector3<float> face = (positions[corners[1]] - origin).Cross(positions[corners[2]] - origin);
+    for (const uint32_t target : targets) normals[target] += face;
+  }
+  for (CVector3<float>& normal : normals) {
+    if (const float length = normal.Length(); length != 0) normal *= 1.0f / length;
+  }
+}
+
+void CTriMeshData::Transfer(Record& record) {
+  CGeometryData::Transfer(record);
+  record.Level(Info);
+  record.Value(TriangleQuantity);
+  if (TriangleQuantity < 0) return record.Fail(QV_E_STREAM);
+  const size_t triangles = static_cast<size_t>(TriangleQuantity);
+  for (CBuffer<uint32_t>* index : {&XYZTriIndex, &NormalTriIndex, &ColorTriIndex, &VertexTriIndex}) {
+    record.OptionalElements(*index, triangles * 3);
+  }
+  record.OptionalElements(TriangleMtlID, triangles);
+  record.OptionalElements(Smooth, triangles);
+  record.Links(UvwMaps);
+  record.OptionalElements(TangentIndex, VertexXYZMap.size());
+  record.Array(AttributeRanges);
+}
+
+void CTriMeshData::ForEachPart(Parts& parts) {
+  CGeometryData::ForEachPart(parts);
+  parts.Own(UvwMaps);
+}
+
+void CTriMeshData::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"CTriMeshData Member");
+  visitor.Member(u"TriangleQuantity", &TriangleQuantity);
+  visitor.Member(u"TriangleMtlID", &TriangleMtlID);
+  visitor.Member(u"Smooth", &Smooth);
+  visitor.Member(u"XYZTriIndex", &XYZTriIndex);
+  visitor.Member(u"NormalTriIndex", &NormalTriIndex);
+  visitor.Member(u"ColorTriIndex", &ColorTriIndex);
+  visitor.Member(u"VertexTriIndex", &VertexTriIndex);
+  visitor.Open(u"TangentIndex");
+  for (uint32_t i = 0; i < TangentIndex.size(); ++i) {
+    visitor.OpenElement(i);
+    visitor.Member(u"IndexA ", &TangentIndex[i].IndexA);
+    visitor.Member(u"IndexB ", &TangentIndex[i].IndexB);
+    visitor.Member(u"IndexC ", &TangentIndex[i].IndexC);
+    visitor.Close();
+  }
+  visitor.Close();
+  visitor.Open(u"AttributeRanges");
+  for (uint32_t i = 0; i < AttributeRanges.size(); ++i) {
+    visitor.OpenElement(i);
+    visitor.Member(u"ID", &AttributeRanges[i].ID);
+    visitor.Member(u"FaceStart", &AttributeRanges[i].FaceStart);
+    visitor.Member(u"FaceCount", &AttributeRanges[i].FaceCount);
+    visitor.Close();
+  }
+  visitor.Close();
+  visitor.Close();
+  CGeometryData::DescribeMembers(visitor);
+}
+
+Result CTriMeshData::CollectDataControlledObjects(std::set<CTamor*>& objects) {
+  if (const Result result = CGeometryData::CollectDataControlledObjects(objects); result.Failed())
+    return result;
+  for (const CPointer<CUvwMap>& map : UvwMaps) {
+    if (!map) continue;
+    if (const Result result = map->CollectDataControlledObjects(objects); result.Failed()) return result;
+  }
+  return QV_S_OK;
+}
+
+bool CTriMeshData::CompareContent(const CGeometryData* geometry) const {
+  const auto* other = dynamic_cast<const CTriMeshData*>(geometry);
+  const auto sameMap = [](const CUvwMap* a, const CUvwMap* b) {
+    return a == b || (a && b && a->UVW == b->UVW);
+  };
+  return other && CGeometryData::CompareContent(other) && TriangleQuantity == other->TriangleQuantity &&
+         ColorTriIndex.size() == other->ColorTriIndex.size() && Smooth.size() == other->Smooth.size() &&
+         AttributeRanges.size() == other->AttributeRanges.size() && XYZTriIndex == other->XYZTriIndex &&
+         NormalTriIndex == other->NormalTriIndex && VertexTriIndex == other->VertexTriIndex &&
+         TangentIndex == other->TangentIndex &&
+         std::ranges::equal(UvwMaps, other->UvwMaps, sameMap, &CPointer<CUvwMap>::Get,
+                            &CPointer<CUvwMap>::Get);
+}
+
+void CTriMeshData::ClearTriangles() {
+  TriangleQuantity = 0;
+  for (CBuffer<uint32_t>* buffer :
+       {&XYZTriIndex, &NormalTriIndex, &ColorTriIndex, &VertexTriIndex, &TriangleMtlID, &Smooth}) {
+    buffer->Clear();
+  }
+  TangentIndex.Clear();
+  UvwMaps.clear();
+  Modified = true;
+}
+
+Result CTriMeshData::SetTriangleQuantity(size_t count) {
+  if (count == 0 || count > INT32_MAX) return QV_E_INVALIDARG;
+  ClearTriangles();
+  TriangleQuantity = static_cast<int32_t>(count);
+  Result result = QV_S_OK;
+  if (!XYZ.empty()) result = XYZTriIndex.Set(count * 3);
+  if (!Normal.empty() && result.Ok()) result = NormalTriIndex.Set(count * 3);
+  if (!Color.empty() && result.Ok()) result = ColorTriIndex.Set(count * 3);
+  return result;
+}
+
+Result CTriMeshData::AddUvwMap(CUvwMap* map) {
+  if (!map) return QV_E_INVALIDARG;
+  if (std::ranges::find(UvwMaps, map, &CPointer<CUvwMap>::Get) != UvwMaps.end()) return QV_S_FALSE;
+  UvwMaps.push_back(map);
+  Modified = true;
+  return QV_S_OK;
+}
+
+Result CTriMeshData::SetUvwMap(size_t index, CUvwMap* map) {
+  if (index >= UvwMaps.size()) return QV_E_OUTOFRANGE;
+  if (!map) return QV_E_INVALIDARG;
+  if (std::ranges::find(UvwMaps, map, &CPointer<CUvwMap>::Get) != UvwMaps.end()) return QV_S_FALSE;
+  UvwMaps[index] = map;
+  Modified = true;
+  return QV_S_OK;
+}
+
+Result CTriMeshData::ComputeVertexNormals() {
+  if (Normal.empty()) return QV_S_FALSE;
+  ComputeNormals(XYZ, XYZTriIndex, NormalTriIndex, Normal);
+  return QV_S_OK;
+}
+
+// A vertex that no triangle has gets the last one, as ever.
+Result CTriMeshData::BuildTangentIndex(size_t vertices, CProgress* progress) {
+  if (const Result result = TangentIndex.Set(vertices); result.Failed()) return result;
+  const size_t triangles = VertexTriIndex.size() / 3;
+  if (triangles == 0) return QV_S_OK;
+  const auto triangle = [this](size_t index) {
+    const uint32_t* corner = &VertexTriIndex[index * 3];
+    return TangentTriangle{corner[0], corner[1], corner[2]};
+  };
+  std::ranges::fill(TangentIndex, triangle(triangles - 1));
+  for (size_t corner = triangles * 3; corner-- > 0;) {
+    if (const uint32_t vertex = VertexTriIndex[corner]; vertex < vertices)
+      TangentIndex[vertex] = triangle(corner / 3);
+  }
+  if (progress) progress->Step(1);
+  return QV_S_OK;
+}
+
+}  // namespace QV

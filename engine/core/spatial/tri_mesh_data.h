@@ -1,0 +1,52 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "engine/core/spatial/geometry_data.h"
+#include "engine/core/spatial/uvw_map.h"
+
+namespace QV {
+
+// Gives each normal the sum of the faces that have it, larger faces counting more, at length 1. There are
+// three indices for each triangle; triangles that lead outside the arrays are left out.
+void ComputeNormals(std::span<const CVector3<float>> positions, std::span<const uint32_t> positionIndex,
+                    std::span<const uint32_t> normalIndex, std::span<CVector3<float>> normals);
+
+// The triangles over a geometry's vertices: three indices each into every array of attributes.
+class CTriMeshData : public Stored<CTriMeshData, CGeometryData, "CTriMeshData", 1, 0> {
+ public:
+  struct TangentTriangle {
+    uint32_t IndexA, IndexB, IndexC;
+  };
+  struct AttributeRange {
+    int32_t ID, FaceStart, FaceCount;
+  };
+
+  int32_t TriangleQuantity = 0;
+  CBuffer<uint32_t> TriangleMtlID;
+  CBuffer<uint32_t> Smooth;  // bits of smoothing groups
+  CBuffer<uint32_t> XYZTriIndex;
+  CBuffer<uint32_t> NormalTriIndex;
+  CBuffer<uint32_t> ColorTriIndex;
+  CBuffer<uint32_t> VertexTriIndex;
+  std::vector<CPointer<CUvwMap>> UvwMaps;
+  std::vector<AttributeRange> AttributeRanges;
+  CBuffer<TangentTriangle> TangentIndex;  // for each rendered vertex a triangle that has it
+
+  void Transfer(Record& record) override;
+  void ForEachPart(Parts& parts) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+  Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
+  bool CompareContent(const CGeometryData* other) const override;
+
+  void ClearTriangles();
+  Result SetTriangleQuantity(size_t count);
+  Result AddUvwMap(CUvwMap* map);
+  Result SetUvwMap(size_t index, CUvwMap* map);
+
+  Result ComputeVertexNormals();
+  Result BuildTangentIndex(size_t vertices, CProgress* progress = nullptr);
+};
+
+}  // namespace QV

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "engine/core/animation/tamor.h"
+#include "engine/core/buffer.h"
+#include "engine/core/math/vector.h"
+
+namespace QV {
+
+// Which texture coordinates the corners of triangles and the rendered vertices have.
+class CUvwMapData : public Stored<CUvwMapData, CTamor, "CUvwMapData", 1, 1> {
+ public:
+  CBuffer<uint32_t> VertexUVWMap;  // for each rendered vertex
+  CBuffer<uint32_t> UVWTriIndex;   // three for each triangle
+
+  Result SetUVWTriangleCount(size_t count) { return UVWTriIndex.Set(count * 3); }
+  Result ResizeVertexUVWMap(size_t count) { return VertexUVWMap.Set(count); }
+
+  void Transfer(Record& record) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+};
+
+// One channel of texture coordinates.
+class CUvwMap : public Stored<CUvwMap, CTamor, "CUvwMap", 2, 1> {
+ public:
+  Unassigned<CPointer<CUvwMapData>> UvwMapData;
+  CBuffer<CVector3<float>> UVW;
+
+  void Transfer(Record& record) override;
+  void ForEachPart(Parts& parts) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+
+ private:
+  void TransferInline(Record& record);
+};
+
+}  // namespace QV

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "base/result.h"
+#include "engine/image/codecs/image_codec.h"
+
+namespace QV {
+
+// The codecs behind image_codec.h, one for a format or a library. Each decoder finds the pixel format that
+// suits the file; each encoder names those that it takes.
+
+// BGR8 or GREY8. The resolution goes to the buffer in dots per metre, as it does for TIFF.
+Result DecodeJpegImage(CPixelBuffer& buffer, std::span<const std::byte> data);
+Result EncodeJpegImage(const CPixelBuffer& buffer, int quality, int densityUnit,
+                       std::vector<std::byte>& bytes);
+
+// BGRA8, BGR8, GREY8, RGB16, RGBA16 or GREY16.
+Result DecodeTiffImage(CPixelBuffer& buffer, std::span<const std::byte> data);
+Result EncodeTiffImage(const CPixelBuffer& buffer, int densityUnit, std::vector<std::byte>& bytes);
+
+// RGB_FLOAT.
+Result DecodeHdrImage(CPixelBuffer& buffer, std::span<const std::byte> data);
+Result EncodeHdrImage(const CPixelBuffer& buffer, std::vector<std::byte>& bytes);
+
+// BGRA8 or BGR8. The resolution goes to the buffer in dots per inch.
+Result DecodeMagickImage(CPixelBuffer& buffer, EImageFileFormat format, std::span<const std::byte> data);
+Result EncodeMagickImage(const CPixelBuffer& buffer, EImageFileFormat format, int quality,
+                         std::vector<std::byte>& bytes);
+
+// BGRA8 or BGR8, the resolution stays. Takes any data whose first bytes tell its format; writes BMP and PNG.
+Result DecodePlatformImage(CPixelBuffer& buffer, std::span<const std::byte> data);
+Result EncodePlatformImage(const CPixelBuffer& buffer, EImageFileFormat format,
+                           std::vector<std::byte>& bytes);
+
+// The platform codec's parts: BGRA8 or BGR8 for PNG, BGR8 for GIF.
+Result DecodePngImage(CPixelBuffer& buffer, std::span<const std::byte> data);
+Result EncodePngImage(const CPixelBuffer& buffer, std::vector<std::byte>& bytes);
+Result DecodeGifImage(CPixelBuffer& buffer, std::span<const std::byte> data);
+
+// The format that the first bytes tell: BMP, JPEG, PNG, GIF or TIFF, else IFF_UNKNOWN.
+EImageFileFormat DetectImageFormat(std::span<const std::byte> data);
+
+}  // namespace QV

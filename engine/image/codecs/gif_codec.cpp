@@ -1,0 +1,103 @@
+#include <gif_lib.h>
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+#include <memory>
+
+#include "engine/image/codecs/codec_support.h"
+#include "engine/image/codecs/codecs.h"
+
+namespace QV {
+
+namespace {
+
+using Colour = std::array<uint8_t, 3>;  // blue, green, red
+
+struct CloseGif {
+  void operator()(GifFileType* gif) const { DGifCloseFile(gif, nullptr); }
+};
+
+int ReadBytes(GifFileType* gif, GifByteType* target, int length) {
+  auto& data = *static_cast<std::span<const std::byte>*>(gif->UserData);
+  const size_t count = std::min(data.size(), static_cast<size_t>(length));
+  std::memcpy(target, data.data(), count);
+  data = data.subspan(count);
+  return static_cast<int>(count);
+}
+
+// Goes to the first picture, past everything else that the file holds.
+bool FindPicture(GifFileType* gif) {
+  GifRecordType type;
+  while (DGifGetRecordType(gif, &type) == GIF_OK) {
+    if (type == IMAGE_DESC_RECORD_TYPE) return DGifGetImageDesc(gif) == GIF_OK;
+    if (type == TERMINATE_RECORD_TYPE) return false;
+    int code;
+    GifByteType* block = nullptr;
+    if (type == EXTENSION_RECORD_TYPE && DGifGetExtension(gif, &code, &block) != GIF_OK) return false;
+    while (block) {
+      if (DGifGetExtensionNext(gif, &block) != GIF_OK) return false;
+    }
+  }
+  return false;
+}
+
+std::array<Colour, 256> Colours(const ColorMapObject* map) {
+  std::array<Colour, 256> colours{};
+  for (int i = 0; map && i < std::min(map->ColorCount, 256); ++i) {
+    colours[i] = {map->Colors[i].Blue, map->Colors[i].Green, map->Colors[i].Red};
+  }
+  return colours;
+}
+
+// Reads the picture's rows into their place on the canvas. One that is damaged further down shows what comes
+// before; false when that is nothing.
+bool ReadRows(GifFileType* gif, const CPixelBuffer& canvas) {
+  struct Pass {
+    int first, step;
+  };
+  static constexpr Pass kPlain[] = {{0, 1}};
+  static constexpr Pass kInterlaced[] = {{0, 8}, {4, 8}, {2, 4}, {1, 2}};
+  const GifImageDesc& picture = gif->Image;
+  const std::array<Colour, 256> colours = Colours(picture.ColorMap ? picture.ColorMap : gif->SColorMap);
+  std::vector<GifPixelType> line(static_cast<size_t>(picture.Width));
+  int rowsRead = 0;
+  bool damaged = false;
+  for (const Pass& pass :
+       picture.Interlace ? std::span<const Pass>(kInterlaced) : std::span<const Pass>(kPlain)) {
+    for (int y = pass.first; y < picture.Height; y += pass.step) {
+      damaged = damaged || DGifGetLine(gif, line.data(), picture.Width) != GIF_OK;
+      if (damaged && rowsRead == 0) return false;
+      if (damaged) std::ranges::fill(line, static_cast<GifPixelType>(gif->SBackGroundColor));
+      else ++rowsRead;
+      uint8_t* pixel = canvas.Row(picture.Top + y) + 3 * picture.Left;
+      for (const GifPixelType index : line) {
+        std::memcpy(pixel, colours[index].data(), 3);
+        pixel += 3;
+      }
+    }
+  }
+  return true;
+}
+
+}  // namespace
+
+Result DecodeGifImage(CPixelBuffer& buffer, std::span<const std::byte> data) {
+  const std::unique_ptr<GifFileType, CloseGif> gif(DGifOpen(&data, ReadBytes, nullptr));
+  if (!gif || !FindPicture(gif.get())) return QV_E_FAIL;
+
+  const GifImageDesc& picture = gif->Image;
+  const Result allocated = AllocatePicture(buffer, std::max(gif->SWidth, picture.Left + picture.Width),
+                                           std::max(gif->SHeight, picture.Top + picture.Height), PF_BGR8);
+  if (allocated.Failed()) return allocated;
+  const PixelMap map(buffer);
+  if (map.Failed()) return map.GetResult();
+
+  if (picture.Width < buffer.width || picture.Height < buffer.height) {
+    const Colour background = Colours(gif->SColorMap)[gif->SBackGroundColor & 255];
+    if (const Result filled = FillPixelBuffer(buffer, background.data()); filled.Failed()) return filled;
+  }
+  return ReadRows(gif.get(), buffer) ? QV_S_OK : QV_E_FAIL;
+}
+
+}  // namespace QV

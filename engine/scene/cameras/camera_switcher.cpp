@@ -1,0 +1,86 @@
+#include "engine/scene/cameras/camera_switcher.h"
+
+#include <algorithm>
+#include <array>
+#include <vector>
+
+#include "engine/core/loader.h"
+#include "engine/core/member_visitor.h"
+#include "engine/core/parts.h"
+#include "engine/core/record.h"
+#include "engine/scene/cameras/camera_switcher_control.h"
+
+namespace QV {
+
+void CCameraSwitcher::Transfer(Record& record) {
+  CTamor::Transfer(record);
+  record.Level(Info);
+  if (!record.Since(1, 5)) return ReadWithKeys(record);
+  record.Link(OwnCamera);
+  record.Value(Mode);
+  record.Link(SelectedCamera);
+  record.Link(FollowCamera);
+  record.Link(SubObject);
+}
+
+// Before version 1.05 the switcher had the keys of its control, as a list of cameras and one of times.
+void CCameraSwitcher::ReadWithKeys(Record& record) {
+  const bool wide = record.Since(1, 3);
+  std::vector<CLink<CCamera>> cameras;
+  std::vector<Time> times;
+  record.Links(cameras, wide);
+  record.Times(times, 1, 4);
+  record.Link(OwnCamera, wide);
+  record.Value(Mode);
+  if (record.Since(1, 1)) record.Link(SelectedCamera, wide);
+  if (record.Since(1, 2)) {
+    record.Link(FollowCamera, wide);
+    record.Link(SubObject, wide);
+  }
+  record.Later([this, cameras, times](const CLoadContext& context) {
+    std::vector<CCameraSwitcherControl::CCameraKey> keys(times.size());
+    for (size_t i = 0; i < keys.size(); ++i) {
+      keys[i].Time = SnapTimeToFrame(times[i], FPS_60);
+      if (i < cameras.size()) keys[i].Camera = context.Find(cameras[i]);
+    }
+    std::ranges::stable_sort(keys, {}, &CTimeKey::Time);  // so that each goes to the end
+    const auto control = MakeObject<CCameraSwitcherControl>();
+    for (const auto& key : keys) control->SetKey(key, FPS_60);
+    return Controls ? InsertControlBefore(Controls, control) : AddControl(control);
+  });
+}
+
+void CCameraSwitcher::ForEachPart(Parts& parts) {
+  CTamor::ForEachPart(parts);
+  parts.Own(OwnCamera);
+  parts.Own(SubObject);
+  parts.Refer(SelectedCamera, Parts::NullIfOutside);
+  parts.Refer(UpdatedCamera, Parts::NullIfOutside);
+  parts.Refer(FollowCamera, Parts::NullIfOutside);
+}
+
+void CCameraSwitcher::DescribeMembers(CMemberVisitor& visitor) {
+  static constexpr std::array modeNames{u"CM_Browse", u"CM_Switch"};
+  visitor.Open(u"CCameraSwitcher Member");
+  visitor.EnumMember(u"Mode", Mode, modeNames);
+  visitor.ObjectMember(u"SelectedCamera", SelectedCamera);
+  visitor.ObjectMember(u"UpdatedCamera", UpdatedCamera);
+  visitor.ObjectMember(u"FollowCamera", FollowCamera);
+  visitor.ObjectMember(u"PipviewCamera", PipviewCamera.value);
+  visitor.Close();
+  CTamor::DescribeMembers(visitor);
+}
+
+Result CCameraSwitcher::CollectDataControlledObjects(std::set<CTamor*>& objects) {
+  if (const Result result = CTamor::CollectDataControlledObjects(objects); result.Failed()) return result;
+  objects.insert(this);
+  if (Mode != ECameraMode::CM_Browse) return QV_S_OK;
+  for (const CBase* own : {OwnCamera.Get(), static_cast<CBase*>(FollowCamera.Get())}) {
+    for (CCamera* shown : {SelectedCamera.Get(), PipviewCamera.value.Get()}) {
+      if (shown && shown == own) return shown->CollectDataControlledObjects(objects);
+    }
+  }
+  return QV_S_OK;
+}
+
+}  // namespace QV

@@ -1,0 +1,76 @@
+#include "engine/scene/cameras/camera_switcher_control.h"
+
+#include <algorithm>
+
+#include "engine/core/member_visitor.h"
+#include "engine/core/parts.h"
+#include "engine/core/record.h"
+#include "engine/scene/cameras/camera_switcher.h"
+
+namespace QV {
+
+void CCameraSwitcherControl::CCameraKey::Transfer(Record& record) {
+  CTimeKey::Transfer(record);
+  record.KeyLevel(Info);
+  record.Link(Camera);
+}
+
+void CCameraSwitcherControl::CCameraKey::DescribeMembers(CMemberVisitor& visitor) {
+  CTimeKey::DescribeMembers(visitor);
+  visitor.ObjectMember(u"Camera", Camera);
+}
+
+void CCameraSwitcherControl::Transfer(Record& record) {
+  CDataControl::Transfer(record);
+  record.Level(Info);
+  record.Keys(Keys);
+}
+
+void CCameraSwitcherControl::ForEachPart(Parts& parts) {
+  CDataControl::ForEachPart(parts);
+  for (CCameraKey& key : Keys) parts.Refer(key.Camera);
+}
+
+void CCameraSwitcherControl::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"CCameraSwitcherControl Member");
+  visitor.Open(u"CCameraSwitcherControl Keys");
+  DescribeKeys(visitor, Keys);
+  visitor.Close();
+  visitor.ObjectMember(u"UpdateCamera", UpdateCamera.value);
+  visitor.Member(u"LastIndex", &LastIndex.value);
+  visitor.Close();
+  CDataControl::DescribeMembers(visitor);
+}
+
+void CCameraSwitcherControl::SetKey(CCameraKey key, float framesPerSecond) {
+  key.Time = SnapTimeToFrame(key.Time, framesPerSecond);
+  const auto place = std::ranges::lower_bound(Keys, key.Time, {}, &CTimeKey::Time);
+  if (place != Keys.end() && place->Time == key.Time) *place = key;
+  else Keys.insert(place, key);
+  Modified = true;
+}
+
+Result CCameraSwitcherControl::SetKeyCamera(size_t index, CCamera* camera) {
+  if (index >= Keys.size()) return QV_E_OUTOFRANGE;
+  Keys[index].Camera = camera;
+  Modified = true;
+  return QV_S_OK;
+}
+
+Result CCameraSwitcherControl::ApplyControls(Time time) {
+  size_t index = 0;
+  const KeyMatch match = FindTimeIndex(time, std::span<const CCameraKey>(Keys), LastIndex, index);
+  const bool found = match != KeyMatch::NoKeys && match != KeyMatch::BeforeFirst;
+  UpdateCamera = found ? Keys[index].Camera : CLink<CCamera>();
+  LastIndex = static_cast<uint32_t>(index);
+  return QV_S_OK;
+}
+
+Result CCameraSwitcherControl::ApplyData() {
+  auto* switcher = dynamic_cast<CCameraSwitcher*>(Object.Get());
+  if (!switcher || switcher->Mode == ECameraMode::CM_Browse) return QV_S_FALSE;
+  switcher->UpdatedCamera = UpdateCamera;
+  return QV_S_OK;
+}
+
+}  // namespace QV

@@ -1,0 +1,35 @@
+#include "engine/scene/environment/image_light.h"
+
+#include "engine/core/member_visitor.h"
+#include "engine/core/parts.h"
+#include "engine/core/record.h"
+
+namespace QV {
+
+void CImageLight::Transfer(Record& record) {
+  CSpatial::Transfer(record);
+  record.Level(Info);
+  record.Link(AttachedObject);
+  record.Value(Strength);
+  if (record.Since(2, 1)) TransferVideoTrack(record, VideoTrack, record.Since(2, 2));
+}
+
+void CImageLight::ForEachPart(Parts& parts) {
+  CSpatial::ForEachPart(parts);
+  parts.Own(AttachedObject, Parts::SharedByCopy);
+  parts.Own(VideoTrack, Parts::SharedByCopy);
+}
+
+void CImageLight::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"CImageLight Member");
+  visitor.Member(u"Strength", &Strength);
+  visitor.Close();
+  CSpatial::DescribeMembers(visitor);
+}
+
+Result CImageLight::CollectDataControlledObjects(std::set<CTamor*>& objects) {
+  const Result result = CSpatial::CollectDataControlledObjects(objects);
+  return result.Failed() || !VideoTrack ? result : VideoTrack->CollectDataControlledObjects(objects);
+}
+
+}  // namespace QV

@@ -1,0 +1,124 @@
+#include "engine/scene/environment/light.h"
+
+#include "engine/core/member_visitor.h"
+#include "engine/core/record.h"
+#include "engine/scene/world_direction.h"
+
+namespace QV {
+
+void CLight::Transfer(Record& record) {
+  CSpatial::Transfer(record);
+  record.Level(Info);
+  record.Value(Rgb);
+  if (!record.Since(2, 0)) record.Skip<float>();
+  if (record.Since(2, 1)) record.Value(Multiplier);
+  record.Value(CastShadow);
+}
+
+void CLight::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"CLight Member");
+  visitor.Member(u"CastShadow", &CastShadow);
+  visitor.ColorMember(u"Rgb", Rgb);
+  visitor.Member(u"Multiplier", &Multiplier);
+  visitor.Close();
+  CSpatial::DescribeMembers(visitor);
+}
+
+Result CLight::ApplyControls(Time time) {
+  const Result result = CSpatial::ApplyControls(time);
+  if (result.Ok()) UpdateWorldValues();
+  return result;
+}
+
+Result CLight::CollectDataControlledObjects(std::set<CTamor*>& objects) {
+  objects.insert(this);
+  return CSpatial::CollectDataControlledObjects(objects);
+}
+
+Result CLight::ComputeBoundingBox() {
+  WorldBound.Centre = WorldMatrix.Translation();
+  return QV_S_OK;
+}
+
+void CDirectionalLight::Transfer(Record& record) {
+  CLight::Transfer(record);
+  record.Level(Info);
+  record.Value(Direction);
+}
+
+void CDirectionalLight::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"CDirectionalLight Member");
+  visitor.Member(u"Direction", &Direction);
+  visitor.Member(u"WorldDirection", &WorldDirection);
+  visitor.Close();
+  CLight::DescribeMembers(visitor);
+}
+
+void CDirectionalLight::UpdateWorldValues() {
+  WorldDirection = DirectionToWorld(Direction, WorldMatrix);
+}
+
+void CPointLight::Transfer(Record& record) {
+  CLight::Transfer(record);
+  record.Level(Info);
+  record.Value(Location);
+  if (!record.Since(2, 0)) return;
+  record.Value(Range);
+  record.Value(Attenuation0);
+  record.Value(Attenuation1);
+  record.Value(Attenuation2);
+}
+
+void CPointLight::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"CPointLight Member");
+  visitor.Member(u"Location", &Location);
+  visitor.Member(u"WorldLocation", &WorldLocation);
+  visitor.Member(u"Range", &Range);
+  visitor.Member(u"Attenuation0", &Attenuation0);
+  visitor.Member(u"Attenuation1", &Attenuation1);
+  visitor.Member(u"Attenuation2", &Attenuation2);
+  visitor.Close();
+  CLight::DescribeMembers(visitor);
+}
+
+void CPointLight::UpdateWorldValues() {
+  WorldLocation = Vec3TransformCoord(Location, WorldMatrix);
+}
+
+void CSpotLight::Transfer(Record& record) {
+  CLight::Transfer(record);
+  record.Level(Info);
+  record.Value(Location);
+  record.Value(Direction);
+  record.Value(Range);
+  record.Value(Falloff);
+  record.Value(Attenuation0);
+  record.Value(Attenuation1);
+  record.Value(Attenuation2);
+  record.Value(Theta);
+  record.Value(Phi);
+}
+
+void CSpotLight::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"CSpotLight Member");
+  visitor.Member(u"Location", &Location);
+  visitor.Member(u"WorldLocation", &WorldLocation);
+  visitor.Member(u"Direction", &Direction);
+  visitor.Member(u"WorldDirection", &WorldDirection);
+  visitor.Member(u"Range", &Range);
+  visitor.Member(u"Falloff", &Falloff);
+  visitor.Member(u"Attenuation0", &Attenuation0);
+  visitor.Member(u"Attenuation1", &Attenuation1);
+  visitor.Member(u"Attenuation2", &Attenuation2);
+  visitor.Member(u"Theta", &Theta);
+  visitor.Member(u"Phi", &Phi);
+  visitor.Close();
+  CLight::DescribeMembers(visitor);
+}
+
+void CSpotLight::UpdateWorldValues() {
+  WorldLocation = Vec3TransformCoord(Location, WorldMatrix);
+  WorldDirection = DirectionToWorld(Direction, WorldMatrix);
+}
+
+}  // namespace QV

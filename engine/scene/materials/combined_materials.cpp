@@ -1,0 +1,71 @@
+#include "engine/scene/materials/combined_materials.h"
+
+#include <algorithm>
+
+#include "engine/core/member_visitor.h"
+#include "engine/core/parts.h"
+#include "engine/core/record.h"
+
+namespace QV {
+
+void CCombinedMaterial::Invalidate() {
+  for (const CPointer<CBase>& part : GetMaterials()) {
+    if (auto* material = dynamic_cast<CMaterialBase*>(part.Get())) material->Invalidate();
+  }
+}
+
+void CCombinedMaterial::Validate() {
+  for (const CPointer<CBase>& part : GetMaterials()) {
+    if (auto* material = dynamic_cast<CMaterialBase*>(part.Get())) material->Validate();
+  }
+}
+
+bool CCombinedMaterial::IsValid() const {
+  return std::ranges::all_of(GetMaterials(), [](const CPointer<CBase>& part) {
+    const auto* material = dynamic_cast<CMaterialBase*>(part.Get());
+    return !material || material->IsValid();
+  });
+}
+
+Result CCombinedMaterial::CollectDataControlledObjects(std::set<CTamor*>& objects) {
+  const Result result = CMaterial::CollectDataControlledObjects(objects);
+  return result.Failed() ? result : CollectDataControlledParts(GetMaterials(), objects);
+}
+
+void CMultiMaterial::Transfer(Record& record) {
+  CMaterial::Transfer(record);
+  record.Level(Info);
+  if (!record.Since(2, 0)) record.Skip<uint8_t>();
+  record.Links(SubMaterials, record.Since(2, 1));
+}
+
+void CMultiMaterial::ForEachPart(Parts& parts) {
+  CMaterial::ForEachPart(parts);
+  parts.Own(SubMaterials);
+}
+
+void CBlendMaterial::Transfer(Record& record) {
+  CMaterial::Transfer(record);
+  record.Level(Info);
+  if (!record.Since(2, 0)) record.Skip<uint8_t>();
+  record.Value(Blend);
+  record.Link(BlendMask, record.Since(2, 1));
+  record.Link(Material0, record.Since(2, 1));
+  record.Link(Material1, record.Since(2, 1));
+}
+
+void CBlendMaterial::ForEachPart(Parts& parts) {
+  CMaterial::ForEachPart(parts);
+  parts.Own(BlendMask);
+  parts.Own(Material0);
+  parts.Own(Material1);
+}
+
+void CBlendMaterial::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"CBlendMaterial Member");
+  visitor.Member(u"Blend", &Blend);
+  visitor.Close();
+  CMaterial::DescribeMembers(visitor);
+}
+
+}  // namespace QV

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "engine/core/spatial/node.h"
+
+namespace QV {
+
+// A node that the host turns to the camera, with all that is below it.
+class CBillboardNode : public Stored<CBillboardNode, CNode, "CBillboardNode", 2, 0> {
+ public:
+  void Transfer(Record& record) override;
+};
+
+}  // namespace QV

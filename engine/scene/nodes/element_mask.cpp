@@ -1,0 +1,57 @@
+#include "engine/scene/nodes/element_mask.h"
+
+#include <string>
+
+#include "base/text.h"
+#include "engine/core/member_visitor.h"
+#include "engine/core/parts.h"
+#include "engine/core/record.h"
+
+namespace QV {
+
+void CElementMask::Transfer(Record& record) {
+  CNode::Transfer(record);
+  record.Level(Info);
+  record.Entries(Value, 12, [&record](uint32_t& key, CLink<CNode>& node) {
+    record.Value(key);
+    record.Link(node);
+  });
+}
+
+void CElementMask::ForEachPart(Parts& parts) {
+  CNode::ForEachPart(parts);
+  for (auto& [key, node] : Value) parts.Refer(node);
+}
+
+void CElementMask::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"CElementMask Member");
+  for (const auto& [key, node] : Value) {
+    visitor.TextMember(u"Key", ToWideString(std::to_string(key)));
+    visitor.ObjectMember(u"Value", node);
+  }
+  visitor.Close();
+  CNode::DescribeMembers(visitor);
+}
+
+CBase* CElementMask::Duplicate() const {
+  auto* copy = new CElementMask(*this);
+  copy->Children.clear();
+  return copy;
+}
+
+// Somebody else may have had a child cloned, which then must not name this mask as its parent.
+void CElementMask::FinishClone(const CBase& source, const PointerMap& map) {
+  for (const CPointer<CSpatial>& child : static_cast<const CElementMask&>(source).Children) {
+    const auto copy = map.find(child);
+    if (copy == map.end()) continue;
+    auto& orphan = static_cast<CSpatial&>(*copy->second);
+    if (orphan.Parent == this) orphan.SetParent(nullptr);
+  }
+}
+
+Result CElementMask::ResolveOwnNames(CBase& root) {
+  for (auto& [key, node] : Value) FindAgain(node, root);
+  return CNode::ResolveOwnNames(root);
+}
+
+}  // namespace QV

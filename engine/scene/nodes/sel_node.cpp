@@ -1,0 +1,279 @@
+#include "engine/scene/nodes/sel_node.h"
+
+#include <algorithm>
+#include <string>
+#include <utility>
+
+#include "base/text.h"
+#include "engine/core/member_visitor.h"
+#include "engine/core/parts.h"
+#include "engine/core/record.h"
+#include "engine/scene/instance_copy.h"
+
+namespace QV {
+namespace {
+
+// Lets objects do something one after the other, those first on which others depend.
+template <typename Object, typename Objects>
+Result EvaluateByDepth(const Objects& objects, Time time, Result (Object::*getDepth)(Time, int32_t&),
+                       Result (Object::*evaluate)(Time)) {
+  for (Object* object : objects) object->Dirty = true;
+  std::vector<std::pair<int32_t, Object*>> order;
+  for (Object* object : objects) {
+    int32_t depth = 0;
+    if (const Result result = (object->*getDepth)(time, depth); result.Failed()) return result;
+    order.emplace_back(depth, object);
+  }
+  std::ranges::stable_sort(order, {}, &std::pair<int32_t, Object*>::first);
+  for (const auto& [depth, object] : order) {
+    if (const Result result = (object->*evaluate)(time); result.Failed()) return result;
+  }
+  return QV_S_OK;
+}
+
+}  // namespace
+
+void CSelNode::Transfer(Record& record) {
+  CNode::Transfer(record);
+  record.Level(Info);
+  if (record.Since(1, 2)) {
+    record.Value(Layer);
+    record.Value(Mask);
+  }
+  if (record.Since(1, 3)) {
+    record.Entries(MapInfo, 12, [&record](uint32_t& identifier, CLink<CSpatial>& child) {
+      record.Value(identifier);
+      record.Link(child);
+    });
+  }
+  if (!record.Since(1, 4)) return;
+  record.Link(ReferenceNode);
+  record.Array(RelativeLayer);
+  record.Entries(ReferenceMapInfo, 8, [&record](uint32_t& identifier, int32_t& referenced) {
+    record.Value(identifier);
+    record.Value(referenced);
+  });
+}
+
+void CSelNode::ForEachPart(Parts& parts) {
+  CNode::ForEachPart(parts);
+  parts.Refer(ReferenceNode);
+  // Like links to an owner, a clone's lead to its own children at once. A copy without children has none.
+  parts.Each(MapInfo, [&parts](auto& entry) { parts.Owner(entry.second); });
+  parts.Each(ReferenceMapInfo, [](auto&) {});
+}
+
+void CSelNode::DescribeMembers(CMemberVisitor& visitor) {
+  const auto describe = [&visitor](std::u16string_view name, int64_t identifier) {
+    visitor.TextMember(name, ToWideString(std::to_string(identifier)));
+  };
+  visitor.Open(u"CSelNode Member");
+  visitor.Member(u"SelNodeNo", &SelNodeNo.value);
+  visitor.TimeMember(u"SelTime", SelTime.value);
+  visitor.Member(u"OpacityFactor", &OpacityFactor.value);
+  visitor.Member(u"Mask", &Mask);
+  visitor.Member(u"Layer", &Layer);
+  visitor.Member(u"RtLayer", &RtLayer.value);
+  visitor.Open(u"MapInfo");
+  uint32_t index = 0;
+  for (const auto& [identifier, child] : MapInfo) {
+    visitor.OpenElement(index++);
+    describe(u"ID", identifier);
+    visitor.ObjectMember(u"Child", child);
+    visitor.Close();
+  }
+  visitor.Close();
+  visitor.Open(u"ReferenceMapInfo");
+  index = 0;
+  for (const auto& [identifier, referenced] : ReferenceMapInfo) {
+    visitor.OpenElement(index++);
+    describe(u"ID", identifier);
+    describe(u"Ref", referenced);
+    visitor.Close();
+  }
+  visitor.Close();
+  visitor.Member(u"Relative Layer", &RelativeLayer);
+  visitor.Close();
+  CNode::DescribeMembers(visitor);
+}
+
+// Before version 1.03 the children had no identifiers but their places.
+Result CSelNode::ResolveReferences(const CLoadContext& context) {
+  if (MapInfo.empty()) {
+    for (uint32_t i = 0; i < Children.size(); ++i) {
+      if (Children[i]) MapInfo.emplace(i, Children[i]);
+    }
+  }
+  const Result result = CNode::ResolveReferences(context);
+  for (auto& [identifier, child] : MapInfo) {
+    if (child && child->Parent != this) child = nullptr;
+  }
+  return result;
+}
+
+Result CSelNode::ResolveOwnNames(CBase& root) {
+  FindAgain(ReferenceNode, root);
+  return CNode::ResolveOwnNames(root);
+}
+
+void CSelNode::GiveChildrenTo(CSelNode* parent) {
+  for (const CPointer<CSpatial>& child : Children) {
+    if (child->Parent == this) child->SetParent(parent);
+  }
+}
+
+Result CSelNode::AssignTo(CBase* target, ReleaseList& released) {
+  if (target == this) return QV_S_OK;
+  auto* node = dynamic_cast<CSelNode*>(target);
+  if (const Result result = Stored::AssignTo(target, released); result.Failed()) return result;
+  node->RtMasks = RtMasks.value;
+  node->RtMaskPriorities = RtMaskPriorities.value;
+  GiveChildrenTo(node);
+  RemoveAllChildren();
+  return QV_S_OK;
+}
+
+Result CSelNode::AddChild(CSpatial* child) {
+  if (!child) return QV_S_FALSE;
+  if (child->Parent) return child->Parent == this ? QV_S_OK : QV_E_INVALIDARG;
+  uint32_t identifier = static_cast<uint32_t>(Children.size());
+  while (MapInfo.contains(identifier)) ++identifier;
+  ReplaceChild(identifier, child);
+  return QV_S_OK;
+}
+
+Result CSelNode::RemoveChild(CSpatial* child) {
+  if (std::erase_if(MapInfo, [child](const auto& entry) { return entry.second == child; }))
+    DropUnregistered();
+  return QV_S_OK;
+}
+
+Result CSelNode::RemoveChildByID(uint32_t identifier) {
+  if (!MapInfo.erase(identifier)) return QV_S_FALSE;
+  DropUnregistered();
+  return QV_S_OK;
+}
+
+void CSelNode::RemoveAllChildren() {
+  CNode::RemoveAllChildren();
+  MapInfo.clear();
+  ReferenceMapInfo.clear();
+}
+
+void CSelNode::DropUnregistered() {
+  std::set<const CSpatial*> registered;
+  for (const auto& [identifier, child] : MapInfo) registered.insert(child);
+  std::erase_if(Children, [&](const CPointer<CSpatial>& child) {
+    if (registered.contains(child)) return false;
+    child->SetParent(nullptr);
+    return true;
+  });
+  std::erase_if(ReferenceMapInfo, [this](const auto& entry) { return !MapInfo.contains(entry.first); });
+  Modified = true;
+}
+
+CPointer<CSpatial> CSelNode::ReplaceChild(size_t place, CSpatial* child) {
+  const auto identifier = static_cast<uint32_t>(place);
+  const bool isNew = !MapInfo.contains(identifier);
+  const CPointer<CSpatial> old = isNew ? child : GetChild(identifier);
+  if (!child || (old == child && !isNew)) return old;
+
+  uint32_t shown = 0;
+  const bool isChild = GetReferenceIDOfChild(child, shown).Ok();
+  CPointer<CSpatial> added = child;
+  if (isChild && MakeInstanceCopy(*child, added).Failed()) return nullptr;
+  if (CNode::AddChild(added).Failed()) return nullptr;
+  MapInfo[identifier] = added;
+  if (isChild) SetReference(identifier, shown);
+  else ReferenceMapInfo.erase(identifier);
+  if (!isNew) DropUnregistered();
+  return old;
+}
+
+CSpatial* CSelNode::GetChild(size_t identifier) const {
+  const auto entry = MapInfo.find(static_cast<uint32_t>(identifier));
+  return entry != MapInfo.end() && IndexOfChild(entry->second) >= 0 ? entry->second.Get() : nullptr;
+}
+
+Result CSelNode::FindChildID(const CSpatial* child, uint32_t& identifier) const {
+  if (!child) return QV_E_INVALIDARG;
+  const auto isChild = [child](const auto& entry) { return entry.second == child; };
+  const auto entry = std::ranges::find_if(MapInfo, isChild);
+  if (entry == MapInfo.end()) return QV_E_FAIL;
+  identifier = entry->first;
+  return QV_S_OK;
+}
+
+Result CSelNode::GetReferenceIDOfChild(const CSpatial* child, uint32_t& identifier) const {
+  const Result result = FindChildID(child, identifier);
+  if (result.Failed()) return result;
+  const auto reference = ReferenceMapInfo.find(identifier);
+  if (reference != ReferenceMapInfo.end()) identifier = static_cast<uint32_t>(reference->second);
+  return QV_S_OK;
+}
+
+// What showed the same as a node that becomes a copy now shows what that one does.
+void CSelNode::SetReference(uint32_t identifier, uint32_t referenced) {
+  const auto value = static_cast<int32_t>(referenced);
+  if (!ReferenceMapInfo.insert_or_assign(identifier, value).second) return;
+  for (auto& [copy, shown] : ReferenceMapInfo) {
+    if (shown == static_cast<int32_t>(identifier)) shown = value;
+  }
+}
+
+Result CSelNode::CollectObjects(std::vector<CSpatial*>& objects) {
+  objects.push_back(this);
+  return QV_S_OK;
+}
+
+Result CSelNode::CollectDataControlledObjects(std::set<CTamor*>& objects) {
+  objects.insert(this);
+  return CSpatial::CollectDataControlledObjects(objects);
+}
+
+// Where nothing has the wanted identifier, the next one counts, then the first of all.
+int64_t CSelNode::Select() {
+  if (Children.empty()) return SelNodeNo = -1;
+  if (SelNodeNo < 0 || GetChild(static_cast<size_t>(SelNodeNo))) return SelNodeNo;
+  const int64_t next = int64_t{SelNodeNo} + 1;
+  if (GetChild(static_cast<size_t>(next))) return next;
+  return SelNodeNo = MapInfo.empty() ? -1 : static_cast<int32_t>(MapInfo.begin()->first);
+}
+
+void CSelNode::ActivateOnly(int64_t shown) {
+  const std::set<const CSpatial*> children(Children.begin(), Children.end());
+  for (const auto& [identifier, child] : MapInfo) {
+    if (!children.contains(child)) continue;
+    Walk walk(child.Get());
+    while (CBase* object = walk.Next()) {
+      if (auto* spatial = dynamic_cast<CSpatial*>(object)) spatial->Active = identifier == shown;
+    }
+  }
+}
+
+Result CSelNode::ApplyControls(Time time) {
+  RtLayer = Layer;
+  if (const Result result = CSpatial::ApplyControls(time); result.Failed()) return result;
+  const int64_t identifier = Select();
+  ActivateOnly(identifier);
+  CSpatial* shown = identifier < 0 ? nullptr : GetChild(static_cast<size_t>(identifier));
+  if (!shown) return QV_S_OK;
+
+  std::vector<CSpatial*> objects;
+  if (const Result result = shown->CollectObjects(objects); result.Failed()) return result;
+  Result result = EvaluateByDepth<CSpatial>(objects, time, &CSpatial::GetDataUpdateDepthWithParent,
+                                            &CSpatial::UpdateControls);
+  if (result.Failed()) return result;
+
+  std::set<CTamor*> dataControlled;
+  result = shown->CollectDataControlledObjects(dataControlled);
+  if (result.Failed()) return result;
+  result = EvaluateByDepth<CTamor>(dataControlled, time, &CTamor::GetDataUpdateDepth, &CTamor::ApplyControls);
+  if (result.Failed()) return result;
+
+  result = shown->ComputeBoundingBox();
+  if (result.Ok()) WorldBound = shown->WorldBound;
+  return result;
+}
+
+}  // namespace QV

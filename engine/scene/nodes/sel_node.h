@@ -1,0 +1,71 @@
+#pragma once
+
+#include <map>
+#include <set>
+#include <utility>
+#include <vector>
+
+#include "engine/core/spatial/node.h"
+
+namespace QV {
+
+// A node that shows one of its children at a time. It evaluates the shown child itself, so that the hidden
+// ones cost nothing. Children are known by identifiers; one that is registered a second time has a copy there
+// that shares its meshes and shapes.
+class CSelNode : public Stored<CSelNode, CNode, "CSelNode", 1, 4> {
+ public:
+  Unassigned<int32_t> SelNodeNo = 0;  // the identifier of the child to show, or negative
+  Unassigned<Time> SelTime = 0;
+  Unassigned<float> OpacityFactor = 1;
+  CLink<CNode> ReferenceNode;
+  Personal<std::vector<uint32_t>> RtMasks;
+  Personal<std::vector<std::pair<int32_t, uint32_t>>> RtMaskPriorities;  // with the priority in front
+  uint32_t Mask = 0;
+  uint32_t Layer = 0;
+  Personal<uint32_t> RtLayer;  // the layer now: controls may change it until the next evaluation
+  std::vector<int32_t> RelativeLayer;
+  std::map<uint32_t, CLink<CSpatial>> MapInfo;   // the children by their identifiers
+  std::map<uint32_t, int32_t> ReferenceMapInfo;  // from a copy's identifier to that of what it shows
+
+  void Transfer(Record& record) override;
+  void ForEachPart(Parts& parts) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+  bool HasContent() override { return !MapInfo.empty() || CNode::HasContent(); }
+  Result ResolveReferences(const CLoadContext& context) override;
+  Result AssignTo(CBase* target, ReleaseList& released) override;  // hands the children over
+
+  // Registers a child under the first identifier that is free from the number of children on.
+  Result AddChild(CSpatial* child) override;
+  Result InsertChild(size_t, CSpatial*) override { return QV_S_OK; }  // there is no order to insert into
+  Result RemoveChild(CSpatial* child) override;                       // under all its identifiers
+  void RemoveAllChildren() override;
+  Result RemoveChildByID(uint32_t identifier);
+
+  // Registers a child under an identifier. Answers what was there before, or the child itself; null when the
+  // child is refused. Children without any identifier left are removed.
+  CPointer<CSpatial> ReplaceChild(size_t identifier, CSpatial* child) override;
+
+  CSpatial* GetChild(size_t identifier) const override;
+  Result FindChildID(const CSpatial* child, uint32_t& identifier) const;
+
+  // The same, but for a copy the identifier of what it shows.
+  Result GetReferenceIDOfChild(const CSpatial* child, uint32_t& identifier) const;
+  void SetReference(uint32_t identifier, uint32_t referenced);
+
+  // Only this node: those below are evaluated here.
+  Result CollectObjects(std::vector<CSpatial*>& objects) override;
+  Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
+
+  Result ApplyControls(Time time) override;
+
+ protected:
+  Result ResolveOwnNames(CBase& root) override;
+
+ private:
+  void GiveChildrenTo(CSelNode* parent);
+  void DropUnregistered();  // children without identifiers, and references of identifiers without children
+  int64_t Select();
+  void ActivateOnly(int64_t identifier);
+};
+
+}  // namespace QV

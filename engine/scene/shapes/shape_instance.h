@@ -1,0 +1,33 @@
+#pragma once
+
+#include <set>
+#include <vector>
+
+#include "engine/core/spatial/spatial.h"
+#include "engine/scene/shapes/edge.h"
+
+namespace QV {
+
+// Places one shape of its parent, a CGroupShape, in the scene.
+class CShapeInstance : public Stored<CShapeInstance, CSpatial, "CShapeInstance", 1, 0> {
+ public:
+  uint32_t ShapeID = 0;  // the shape's place in the group's list
+  uint32_t Depth = 0;    // of drawing; CSpatial::Depth is that of updates
+  uint32_t ClipDepth = 0;
+  Personal<std::vector<CPointer<CEdge>>> InstanceEdges;  // copies of the shape's, which controls may deform
+
+  void Transfer(Record& record) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+
+  Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
+  Result ComputeBoundingBox() override { return QV_S_OK; }  // the group does it
+  Result GetDataUpdateDepth(Time time, int32_t& depth) override;
+  Result GetDataUpdateDepthWithParent(Time time, int32_t& depth) override;
+};
+
+// The update depth of an object that waits for its parent only, whatever its controls read. `raise` is how
+// the parent raises a depth above its own.
+Result GetDepthBelowParent(CSpatial& object, Result (CSpatial::*raise)(Time, int32_t&), Time time,
+                           int32_t& depth);
+
+}  // namespace QV

@@ -1,0 +1,86 @@
+#include "engine/scene/video/video.h"
+
+#include <algorithm>
+
+#include "base/files.h"
+#include "base/path.h"
+#include "engine/core/member_visitor.h"
+#include "engine/core/record.h"
+
+namespace QV {
+
+void CVideo::Transfer(Record& record) {
+  CTamor::Transfer(record);
+  record.Level(Info);
+  if (record.Since(1, 4) && !record.Since(1, 6)) {
+    if (!record.Since(1, 5)) return record.Fail(QV_E_UNSUPPORTED);
+    record.Skip<int32_t>();
+  }
+  record.Text(VideoPath);
+  record.Value(PlayState);
+  TransferVolume(record);
+  record.Value(Mute);
+  record.Value(Still);
+  record.Value(Loop);
+  if (record.Since(1, 1)) record.Text(VideoSearchPath);
+  else if (record.Reading()) VideoSearchPath = VideoPath;
+  if (record.Since(1, 2)) record.Text(ApRelativePath);
+  else if (record.Reading()) ApRelativePath = VideoPath;
+  if (record.Reading()) ResolveVideoPath(record.SearchDirectory());
+}
+
+// Before version 1.03 in percent.
+void CVideo::TransferVolume(Record& record) {
+  if (record.Since(1, 3)) return record.Value(Volume);
+  auto percent = static_cast<uint32_t>(std::max(RoundToInt(Volume * 100), 0));
+  record.Value(percent);
+  if (record.Reading()) Volume = static_cast<float>(percent * 0.01);
+}
+
+void CVideo::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"CVideo Member");
+  visitor.Member(u"Mute", &Mute);
+  visitor.Member(u"Still", &Still);
+  visitor.Member(u"Loop", &Loop);
+  visitor.Member(u"Volume", &Volume);
+  visitor.Member(u"VideoPath", &VideoPath);
+  visitor.Member(u"VideoSearchPath", &VideoSearchPath);
+  visitor.Member(u"ApRelativePath", &ApRelativePath);
+  visitor.Member(u"LostVideo", &LostVideo);
+  visitor.TimeMember(u"Length", Length);
+  visitor.TimeMember(u"SourceLength", SourceLength.value);
+  visitor.EnumMember(u"PlayState", PlayState, PlayStateNames);
+  visitor.Close();
+  CTamor::DescribeMembers(visitor);
+}
+
+Result CVideo::AssignTo(CBase* target, ReleaseList& released) {
+  const Result result = Stored::AssignTo(target, released);
+  if (result.Ok()) static_cast<CVideo*>(target)->ResolveVideoPath({});
+  return result;
+}
+
+void CVideo::ResolveVideoPath(std::u16string_view searchDirectory) {
+  const std::u16string found = FindFile(searchDirectory);
+  LostVideo = found.empty();
+  if (!LostVideo) VideoSearchPath = found;
+}
+
+std::u16string CVideo::FindFile(std::u16string_view searchDirectory) const {
+  std::u16string relative = ApRelativePath;
+  for (char16_t& c : relative) {
+    if (c >= u'A' && c <= u'Z') c += u'a' - u'A';
+  }
+  for (const std::u16string& path : {VideoPath, VideoSearchPath, relative}) {
+    if (FileExists(path)) return path;
+  }
+  const std::u16string fileName = GetPathFileName(VideoPath);
+  if (searchDirectory.empty() || fileName.empty()) return {};
+  for (const std::u16string& name : {VideoPath, fileName}) {
+    std::u16string path = std::u16string(searchDirectory) + u'/' + name;
+    if (FileExists(path)) return path;
+  }
+  return {};
+}
+
+}  // namespace QV

@@ -1,0 +1,206 @@
+#include "engine/scene/nodes/sel_node.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/core/animation/data_control.h"
+#include "engine/core/core_classes.h"
+#include "engine/scene/scene_classes.h"
+#include "engine/scene/shapes/group_shape.h"
+#include "tests/engine/geometry/stored_level.h"
+
+namespace QV {
+namespace {
+
+using namespace Testing;
+
+// Notes whose data is evaluated.
+class CNotingControl : public Stored<CNotingControl, CDataControl, "CNotingControl", 1, 0> {
+ public:
+  explicit CNotingControl(std::vector<CTamor*>* evaluated) : evaluated(evaluated) {}
+
+  Result ApplyControls(Time) override { return QV_S_OK; }
+  Result ApplyData() override {
+    evaluated->push_back(Object);
+    return QV_S_OK;
+  }
+  Time GetEndTime() const override { return 0; }
+
+ private:
+  std::vector<CTamor*>* evaluated;
+};
+
+class SelNode : public testing::Test {
+ protected:
+  SelNode() {
+    RegisterCoreClasses();
+    RegisterSceneObjectClasses();
+    EXPECT_EQ(selector->AddChild(a), QV_S_OK);
+    EXPECT_EQ(selector->AddChild(b), QV_S_OK);
+    EXPECT_EQ(a->AddChild(belowA), QV_S_OK);
+    for (CTamor* object : std::initializer_list<CTamor*>{a, b, belowA})
+      EXPECT_EQ(object->AddControl(MakeObject<CNotingControl>(&evaluated)), QV_S_OK);
+  }
+
+  CPointer<CSelNode> selector = MakeObject<CSelNode>();
+  const CPointer<CNode> a = MakeObject<CNode>(), b = MakeObject<CNode>();
+  const CPointer<CGroupShape> belowA = MakeObject<CGroupShape>();
+  std::vector<CTamor*> evaluated;
+};
+
+TEST_F(SelNode, EvaluatesOnlyTheChildThatItShows) {
+  const struct {
+    int32_t wanted, used;
+    std::vector<CTamor*> evaluated;
+  } cases[] = {
+      {0, 0, {a, belowA}}, {1, 1, {b}}, {-1, -1, {}}, {5, 0, {a, belowA}}, {INT32_MAX, 0, {a, belowA}},
+  };
+  for (const auto& [wanted, used, expected] : cases) {
+    SCOPED_TRACE(wanted);
+    evaluated.clear();
+    selector->SelNodeNo = wanted;
+    ASSERT_EQ(selector->ApplyControls(0), QV_S_OK);
+    EXPECT_EQ(selector->SelNodeNo, used);
+    EXPECT_EQ(std::set(evaluated.begin(), evaluated.end()), std::set(expected.begin(), expected.end()));
+    EXPECT_EQ(a->Active, used == 0);
+    EXPECT_EQ(belowA->Active, used == 0);
+    EXPECT_EQ(b->Active, used == 1);
+  }
+
+  selector->SelNodeNo = 0;
+  EXPECT_EQ(selector->RemoveChildByID(0), QV_S_OK);
+  ASSERT_EQ(selector->ApplyControls(0), QV_S_OK);
+  EXPECT_TRUE(b->Active);  // the next one
+  EXPECT_EQ(selector->SelNodeNo, 0);
+  selector->RemoveAllChildren();
+  ASSERT_EQ(selector->ApplyControls(0), QV_S_OK);
+  EXPECT_EQ(selector->SelNodeNo, -1);
+}
+
+TEST_F(SelNode, ShowsOneChildBelowAnotherSelector) {
+  const auto outer = MakeObject<CSelNode>();
+  ASSERT_EQ(outer->AddChild(selector), QV_S_OK);
+  ASSERT_EQ(outer->ApplyControls(0), QV_S_OK);
+  EXPECT_TRUE(a->Active);
+  EXPECT_FALSE(b->Active);
+}
+
+TEST_F(SelNode, GivesDeformedInstancesTheirEdgesFirst) {
+  const auto instance = MakeObject<CShapeInstance>();
+  belowA->Shapes = {MakeObject<CShape>()};
+  belowA->Shapes[0]->Edges = {MakeObject<CEdge>()};
+  belowA->Controls = nullptr;
+  ASSERT_EQ(belowA->AddShapeInstance(instance), QV_S_OK);
+  ASSERT_EQ(selector->ApplyControls(0), QV_S_OK);
+  EXPECT_TRUE(instance->InstanceEdges.value.empty());
+  ASSERT_EQ(instance->AddControl(MakeObject<CNotingControl>(&evaluated)), QV_S_OK);
+  ASSERT_EQ(selector->ApplyControls(0), QV_S_OK);
+  EXPECT_EQ(instance->InstanceEdges.value.size(), 1u);
+  EXPECT_GT(instance->CSpatial::Depth, belowA->DataUpdateDepth);
+}
+
+TEST_F(SelNode, KnowsItsChildrenByIdentifiers) {
+  const auto parent = MakeObject<CNode>(), c = MakeObject<CNode>();
+  ASSERT_EQ(parent->AddChild(c), QV_S_OK);
+  EXPECT_EQ(selector->AddChild(c), QV_E_INVALIDARG);
+  EXPECT_FALSE(selector->ReplaceChild(7, c));
+  EXPECT_EQ(selector->MapInfo.size(), 2u);
+
+  ASSERT_EQ(parent->RemoveChild(c), QV_S_OK);
+  EXPECT_EQ(selector->RemoveChild(a), QV_S_OK);
+  EXPECT_EQ(selector->AddChild(c), QV_S_OK);  // doesn't take the place of b, the only child
+  EXPECT_EQ(selector->GetChild(1), b);
+  EXPECT_EQ(selector->GetChild(2), c);
+
+  EXPECT_EQ(selector->ReplaceChild(2, a), c);
+  EXPECT_FALSE(c->Parent);
+  EXPECT_EQ(selector->Children.size(), 2u);
+  uint32_t identifier = 0;
+  EXPECT_EQ(selector->FindChildID(a, identifier), QV_S_OK);
+  EXPECT_EQ(identifier, 2u);
+  EXPECT_EQ(selector->FindChildID(c, identifier), QV_E_FAIL);
+}
+
+TEST_F(SelNode, ShowsAChildAgainAsACopyThatSharesItsShapes) {
+  belowA->Shapes = {MakeObject<CShape>()};
+  EXPECT_EQ(selector->ReplaceChild(4, a), a);
+  auto* copy = dynamic_cast<CNode*>(selector->GetChild(4));
+  ASSERT_TRUE(copy);
+  EXPECT_NE(copy, a);
+  EXPECT_EQ(copy->Parent, selector);
+  const auto* shown = dynamic_cast<CGroupShape*>(copy->GetChild(0));
+  ASSERT_TRUE(shown);
+  EXPECT_NE(shown, belowA);
+  EXPECT_EQ(shown->Shapes, belowA->Shapes);
+  EXPECT_EQ(selector->ReferenceMapInfo, (std::map<uint32_t, int32_t>{{4, 0}}));
+
+  // A copy of the copy shows the same child; another one in that child's place drops nothing else.
+  EXPECT_EQ(selector->ReplaceChild(1, copy), b);
+  EXPECT_EQ(selector->ReferenceMapInfo, (std::map<uint32_t, int32_t>{{1, 0}, {4, 0}}));
+  EXPECT_EQ(selector->ReplaceChild(4, b), copy);
+  EXPECT_EQ(selector->ReferenceMapInfo, (std::map<uint32_t, int32_t>{{1, 0}}));
+  EXPECT_EQ(selector->Children.size(), 3u);
+}
+
+TEST_F(SelNode, IsSavedClonedAndAssignedWithItsIdentifiers) {
+  selector->SelNodeNo = 1;
+  selector->ReferenceNode = b;
+  selector->ReplaceChild(9, MakeObject<CNode>());
+  for (CTamor* object : std::initializer_list<CTamor*>{a, b, belowA}) object->Controls = nullptr;
+  const auto expectChildren = [](CSelNode* node) {
+    ASSERT_TRUE(node);
+    ASSERT_EQ(node->MapInfo.size(), 3u);
+    EXPECT_EQ(node->GetChild(0), node->Children[0]);
+    EXPECT_EQ(node->GetChild(9), node->Children[2]);
+    EXPECT_EQ(node->GetChild(9)->Parent, node);
+  };
+  const auto loaded = SaveAndLoad(selector.Get());
+  expectChildren(loaded);
+  EXPECT_EQ(loaded->ReferenceNode, loaded->Children[1]);
+
+  CPointer<CBase> copy;
+  ASSERT_EQ(selector->CreateCopy(copy), QV_S_OK);
+  EXPECT_FALSE(copy->HasContent());
+  PointerMap map;
+  ASSERT_EQ(selector->CloneWithMap(copy, map), QV_S_OK);
+  auto* clone = dynamic_cast<CSelNode*>(copy.Get());
+  expectChildren(clone);
+  EXPECT_NE(clone->GetChild(0), a);
+  EXPECT_EQ(clone->SelNodeNo, 1);
+
+  const auto target = MakeObject<CSelNode>(), former = MakeObject<CSelNode>();
+  ASSERT_EQ(target->AddChild(former), QV_S_OK);
+  ReleaseList released;
+  ASSERT_EQ(selector->AssignTo(target, released), QV_S_OK);
+  expectChildren(target);
+  EXPECT_EQ(target->GetChild(0), a);
+  EXPECT_EQ(target->SelNodeNo, 0);
+  EXPECT_FALSE(former->Parent);
+  EXPECT_TRUE(selector->Children.empty() && selector->MapInfo.empty());
+}
+
+TEST_F(SelNode, LoadsAllVersions) {
+  ByteWriter level;
+  level << 1 << 2 << 3 << 4;
+  const auto loaded = LoadLevel<CSelNode>(36, level);
+  ASSERT_TRUE(loaded);
+  EXPECT_EQ(loaded->Layer, 3u);
+  EXPECT_EQ(loaded->Mask, 4u);
+  level << 1 << 7 << uint64_t{0} << uint64_t{0} << 1 << 5 << 1 << 7 << 3;
+  level.bytes[4] = std::byte{4};
+  const auto present = LoadLevel<CSelNode>(36, level);
+  ASSERT_TRUE(present);
+  EXPECT_TRUE(present->MapInfo.contains(7));
+  EXPECT_EQ(present->RelativeLayer, (std::vector<int32_t>{5}));
+  EXPECT_EQ(present->ReferenceMapInfo, (std::map<uint32_t, int32_t>{{7, 3}}));
+
+  // Without identifiers in the file, the children's places are theirs.
+  for (CTamor* object : std::initializer_list<CTamor*>{a, b, belowA}) object->Controls = nullptr;
+  selector->MapInfo.clear();
+  const auto old = SaveAndLoad(selector.Get());
+  ASSERT_TRUE(old);
+  ASSERT_EQ(old->MapInfo.size(), 2u);
+  EXPECT_EQ(old->GetChild(1), old->Children[1]);
+}
+
+}  // namespace
+}  // namespace QV
