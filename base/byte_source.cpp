@@ -8,7 +8,7 @@
 namespace QV {
 namespace {
 
-constexpr size_t kBufferSize = 64 * 1024;
+constexpr size_t BUFFER_SIZE = 64 * 1024;
 
 }  // namespace
 
@@ -68,7 +68,7 @@ Result CFileIo::Open(std::u16string_view name, File opened, bool forWriting) {
   file = std::move(opened);
   writing = forWriting;
   size = writing ? 0 : file.Size();
-  if (!buffer) buffer = std::make_unique_for_overwrite<std::byte[]>(kBufferSize);
+  if (!buffer) buffer = std::make_unique_for_overwrite<std::byte[]>(BUFFER_SIZE);
   return QV_S_OK;
 }
 
@@ -93,10 +93,10 @@ Result CFileIo::ReadIn(void* destination, uint64_t bufferSize, uint64_t length, 
   const size_t rest = length - buffered;
   std::copy_n(buffer.get() + begin, buffered, to);
   begin += buffered;
-  if (rest >= kBufferSize) {
+  if (rest >= BUFFER_SIZE) {
     if (file.Read(to + buffered, rest) < rest) return QV_E_STREAM;
   } else if (rest > 0) {
-    end = file.Read(buffer.get(), kBufferSize);
+    end = file.Read(buffer.get(), BUFFER_SIZE);
     begin = std::min(rest, end);
     if (end < rest) return QV_E_STREAM;
     std::copy_n(buffer.get(), rest, to + buffered);
@@ -116,10 +116,10 @@ Result CFileIo::Skip(uint64_t length) {
 Result CFileIo::WriteOut(const void* source, uint64_t length, CProgress*) {
   if (!source) return QV_E_INVALIDARG;
   if (!writing) return QV_E_STREAM;
-  if (length > kBufferSize - end) {
+  if (length > BUFFER_SIZE - end) {
     if (const Result flushed = Flush(); flushed.Failed()) return flushed;
   }
-  if (length > kBufferSize) {
+  if (length > BUFFER_SIZE) {
     failed = failed || !file.Write(source, length);
     return failed ? QV_E_STREAM : QV_S_OK;
   }

@@ -5,30 +5,30 @@
 namespace QV {
 namespace {
 
-constexpr std::u16string_view kSeparators = u"\\/";
-constexpr size_t kNone = std::u16string_view::npos;
+constexpr std::u16string_view SEPARATORS = u"\\/";
+constexpr size_t NONE = std::u16string_view::npos;
 
 }  // namespace
 
 std::u16string GetPathDirectory(std::u16string_view path) {
-  const size_t separator = path.find_last_of(kSeparators);
-  if (separator == kNone) return {};
+  const size_t separator = path.find_last_of(SEPARATORS);
+  if (separator == NONE) return {};
   const bool ends = separator + 1 == path.size();
-  const bool names_file = path.find(u'.', separator) != kNone;
+  const bool names_file = path.find(u'.', separator) != NONE;
   return std::u16string(ends || names_file ? path.substr(0, separator) : path);
 }
 
 std::u16string GetPathFileName(std::u16string_view path) {
-  return std::u16string(path.substr(path.find_last_of(kSeparators) + 1));  // npos + 1 is 0
+  return std::u16string(path.substr(path.find_last_of(SEPARATORS) + 1));  // npos + 1 is 0
 }
 
 std::u16string GetPathExtension(std::u16string_view path) {
   const size_t stop = path.rfind(u'.');
-  return std::u16string(stop == kNone ? u"" : path.substr(stop + 1));
+  return std::u16string(stop == NONE ? u"" : path.substr(stop + 1));
 }
 
 std::u16string RemoveTrailingPathSeparator(std::u16string_view path) {
-  if (!path.empty() && kSeparators.find(path.back()) != kNone) path.remove_suffix(1);
+  if (!path.empty() && SEPARATORS.find(path.back()) != NONE) path.remove_suffix(1);
   return std::u16string(path);
 }
 

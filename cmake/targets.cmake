@@ -1,44 +1,62 @@
-# Every source file of the calling folder, tests and benchmarks apart.
-function(qv_sources result)
-  file(GLOB sources CONFIGURE_DEPENDS *.cpp */*.cpp)
-  list(FILTER sources EXCLUDE REGEX "${CMAKE_CURRENT_SOURCE_DIR}/math/")
-  set(${result} ${sources} PARENT_SCOPE)
-endfunction()
-
-# What the calling folder has in tests/ or bench/, with its subfolders that are no targets of their own.
-function(qv_mirror top result)
-  file(RELATIVE_PATH folder ${CMAKE_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
-  file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${top}/${folder}/*.cpp)
-  file(GLOB nested CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${top}/${folder}/*/*.cpp)
-  foreach(source ${nested})
-    cmake_path(GET source PARENT_PATH subfolder)
-    cmake_path(GET subfolder FILENAME subfolder)
-    if(NOT EXISTS ${CMAKE_CURRENT_SOURCE_DIR}/${subfolder}/CMakeLists.txt)
-      list(APPEND sources ${source})
-    endif()
+# The sources in a folder of the tree and in its subfolders, but for those that make targets of their own.
+function(qv_sources result folder)
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${folder}/*.cpp)
+  foreach(other ${ARGN})
+    list(FILTER sources EXCLUDE REGEX "/${other}/")
   endforeach()
   set(${result} ${sources} PARENT_SCOPE)
 endfunction()
 
-# qv_tests(NAME libraries...): one test program from tests/<this folder>.
+# qv_library(NAME STATIC|SHARED sources...). Parsing the headers is most of a build, so the sources of each
+# folder are compiled as one: names that are private to a file have to be unique in its folder.
+function(qv_library name type)
+  add_library(${name} ${type} ${ARGN})
+  set_target_properties(${name} PROPERTIES UNITY_BUILD ${QV_UNITY} UNITY_BUILD_MODE GROUP)
+  foreach(source ${ARGN})
+    cmake_path(GET source PARENT_PATH folder)
+    cmake_path(GET folder FILENAME folder)
+    set_source_files_properties(${source} PROPERTIES UNITY_GROUP ${folder})
+  endforeach()
+endfunction()
+
+if(QV_TESTS)
+  find_package(GTest REQUIRED)
+  include(GoogleTest)
+  add_library(test_settings INTERFACE)
+  target_link_libraries(test_settings INTERFACE GTest::gmock GTest::gtest_main)
+  target_compile_options(test_settings INTERFACE -O0)
+  file(CONFIGURE OUTPUT test_headers.cpp CONTENT "")
+  add_executable(test_headers ${CMAKE_BINARY_DIR}/test_headers.cpp)
+  target_link_libraries(test_headers PRIVATE test_settings)
+  target_precompile_headers(test_headers PRIVATE <gmock/gmock.h> <algorithm> <bit> <cmath> <filesystem> <fstream>
+                            <numbers> <random> <span>)
+endif()
+
+# qv_tests(NAME SOURCES sources... USES libraries...): one test program.
 function(qv_tests name)
-  qv_mirror(tests sources)
-  if(QV_TESTS AND sources)
-    find_package(GTest REQUIRED)
-    include(GoogleTest)
-    add_executable(${name} ${sources})
-    target_link_libraries(${name} PRIVATE ${ARGN} GTest::gmock GTest::gtest_main)
-    gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+  cmake_parse_arguments(arg "" "" "SOURCES;USES" ${ARGN})
+  if(QV_TESTS AND arg_SOURCES)
+    add_executable(${name} ${arg_SOURCES})
+    target_link_libraries(${name} PRIVATE ${arg_USES} test_settings)
+    target_precompile_headers(${name} REUSE_FROM test_headers)
+    gtest_discover_tests(${name} TEST_PREFIX ${name}. DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
+                         WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
   endif()
 endfunction()
 
-# qv_bench(NAME libraries...): one benchmark program from bench/<this folder>.
-function(qv_bench name)
-  qv_mirror(bench sources)
-  if(QV_BENCH AND NOT QV_SANITIZE AND sources)
+# qv_checks(NAME FOLDER [WITHOUT folders...] USES libraries...): NAME_tests and NAME_bench, from what the folder
+# has in tests/ and bench/.
+function(qv_checks name folder)
+  cmake_parse_arguments(arg "" "" "WITHOUT;USES" ${ARGN})
+  qv_sources(tests tests/${folder} ${arg_WITHOUT})
+  list(FILTER tests EXCLUDE REGEX "_older_test\\.cpp$")
+  qv_tests(${name}_tests SOURCES ${tests} USES ${arg_USES})
+
+  qv_sources(benchmarks bench/${folder} ${arg_WITHOUT})
+  if(QV_BENCH AND NOT QV_SANITIZE AND benchmarks)
     find_package(benchmark REQUIRED)
-    add_executable(${name} ${sources})
-    target_link_libraries(${name} PRIVATE ${ARGN} benchmark::benchmark_main)
+    add_executable(${name}_bench ${benchmarks})
+    target_link_libraries(${name}_bench PRIVATE ${arg_USES} benchmark::benchmark_main)
   endif()
 endfunction()
 

@@ -21,7 +21,7 @@ using namespace QV;
 using namespace QV::Testing;
 using Clock = std::chrono::steady_clock;
 
-constexpr auto SlowestLoad = std::chrono::seconds(5);
+constexpr auto SLOWEST_LOAD = std::chrono::seconds(5);
 
 struct StoredObject {
   std::string className;
@@ -209,7 +209,7 @@ void Use(CBase* root) {
   static_cast<void>(object->CollectDataControlledObjects(controlled));
   if (auto* spatial = dynamic_cast<CSpatial*>(root)) {
     std::vector<CSpatial*> objects;
-    int32_t depth = 0;
+    DepthCounter depth;
     spatial->Dirty = true;
     static_cast<void>(spatial->CollectObjects(objects));
     static_cast<void>(spatial->GetDataUpdateDepthWithParent(0, depth));
@@ -243,7 +243,7 @@ int main(int count, char** arguments) {
     const auto start = Clock::now();
     const Outcome outcome = Try(file);
     loaded += outcome == Outcome::Loaded;
-    const bool slow = Clock::now() - start > SlowestLoad;
+    const bool slow = Clock::now() - start > SLOWEST_LOAD;
     if (!slow && outcome != Outcome::Lost) continue;
     std::printf("file %llu %s\n", static_cast<unsigned long long>(files),
                 slow ? "takes too long" : "is saved and can't be loaded again");

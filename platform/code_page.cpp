@@ -10,11 +10,11 @@
 namespace QV {
 namespace {
 
-constexpr std::u16string_view kFrom0x80 =  // the others are the character of the same number
+constexpr std::u16string_view FROM_0X80 =  // the others are the character of the same number
     u"\u20AC\u0081\u201A\u0192\u201E\u2026\u2020\u2021\u02C6\u2030\u0160\u2039\u0152\u008D\u017D\u008F"
     u"\u0090\u2018\u2019\u201C\u201D\u2022\u2013\u2014\u02DC\u2122\u0161\u203A\u0153\u009D\u017E\u0178";
 
-constexpr std::string_view kLettersFrom0x100 =
+constexpr std::string_view LETTERS_FROM_0X_100 =
     "AaAaAaCcCcCcCcDd"
     "\xD0"
     "dEeEeEeEeEeGgGg"
@@ -24,7 +24,7 @@ constexpr std::string_view kLettersFrom0x100 =
     "Oo??RrRrRrSsSsSs"
     "??TtTtTtUuUuUuUu"
     "UuUuWwYy?ZzZz???";
-static_assert(kFrom0x80.size() == 0x20 && kLettersFrom0x100.size() == 0x80);
+static_assert(FROM_0X80.size() == 0x20 && LETTERS_FROM_0X_100.size() == 0x80);
 
 void AppendUtf8(std::string& text, uint32_t character) {
   if (character < 0x80) {
@@ -46,8 +46,8 @@ uint32_t TakeUtf8(std::string_view& text) {
     valid = (text[i] & 0xC0) == 0x80;
     character = character << 6 | (text[i] & 0x3F);
   }
-  constexpr uint32_t kSmallest[] = {0, 0, 0x80, 0x800, 0x10000};
-  valid = valid && character >= kSmallest[length] && character < 0x110000;
+  constexpr uint32_t SMALLEST[] = {0, 0, 0x80, 0x800, 0x10000};
+  valid = valid && character >= SMALLEST[length] && character < 0x110000;
   text.remove_prefix(valid ? length : 1);
   return valid ? character : 0xFFFD;
 }
@@ -56,14 +56,14 @@ uint32_t TakeUtf8(std::string_view& text) {
 
 char16_t FromCodePage(char byte) {
   const auto value = static_cast<uint8_t>(byte);
-  return value >= 0x80 && value < 0xA0 ? kFrom0x80[value - 0x80] : value;
+  return value >= 0x80 && value < 0xA0 ? FROM_0X80[value - 0x80] : value;
 }
 
 char ToCodePage(char16_t unit) {
   if (unit < 0x80 || (unit >= 0xA0 && unit < 0x100)) return static_cast<char>(unit);
-  if (const size_t found = kFrom0x80.find(unit); found != kFrom0x80.npos)
+  if (const size_t found = FROM_0X80.find(unit); found != FROM_0X80.npos)
     return static_cast<char>(0x80 + found);
-  if (unit >= 0x100 && unit < 0x180) return kLettersFrom0x100[unit - 0x100];
+  if (unit >= 0x100 && unit < 0x180) return LETTERS_FROM_0X_100[unit - 0x100];
   if (unit >= 0xFF01 && unit <= 0xFF5E) return static_cast<char>(unit - 0xFF01 + '!');  // full width
   return '?';
 }

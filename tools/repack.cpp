@@ -19,9 +19,9 @@
 
 namespace {
 
-constexpr const char* Product = "od";
-constexpr uint16_t HostVersion = 430;
-constexpr uint16_t LastVersion = 429;
+constexpr const char* PRODUCT = "od";
+constexpr uint16_t HOST_VERSION = 430;
+constexpr uint16_t LAST_VERSION = 429;
 
 // The whole file in memory, without copying it there.
 class MappedFile {
@@ -84,7 +84,7 @@ int main(int count, char** arguments) {
   if (!link || !unlink || !set) return Fail(pluginPath, "is no repacker plug-in");
 
   const std::unique_ptr<CQVTmrRepackerQ, decltype(unlink)> plug(link(), unlink);
-  if (!plug || !set(plug.get(), Product, HostVersion, LastVersion))
+  if (!plug || !set(plug.get(), PRODUCT, HOST_VERSION, LAST_VERSION))
     return Fail(pluginPath, "doesn't serve this host");
 
   const MappedFile content(input);

@@ -16,14 +16,17 @@ namespace QV {
 // The clips and the flags of a clip control, for the inspector.
 void DescribeClips(CMemberVisitor& visitor, std::vector<CClipKey>& clips, std::vector<uint8_t>& flags);
 
+// Whether a clip takes over at its Time, or is blended into up to where it begins to play.
+enum class ClipSearch { ByTime, ByStart };
+
 // A control that plays others of its family, its sources, as clips on a timeline. The sources are the
 // channels of the list; a clip names one by its index. The clip controls of a family stand on the family's
 // base, as list controls do (see CLayer), and say in Transfer where they store
 //
-//   record.Links(Channels);
+//   record.Links(ChannelList);
 //   TransferFlags(record);
 //   record.Keys(Clips);
-template <typename T>
+template <typename T, ClipSearch Takeover = ClipSearch::ByTime>
 class CClip : public CLayer<T> {
  public:
   std::vector<CClipKey> Clips;         // in the order of their times
@@ -34,14 +37,12 @@ class CClip : public CLayer<T> {
   Result AddChannel(T*) final { return QV_E_INVALIDARG; }
   virtual Result AddSource(T* control, bool isStatic) {
     if (const Result result = CLayer<T>::AddChannel(control); result.Failed()) return result;
-    ControlStatic.resize(this->Channels.size());
     ControlStatic.back() = isStatic;
     return QV_S_OK;
   }
 
   Result RemoveAllChannels() override {
     const Result result = CLayer<T>::RemoveAllChannels();
-    ControlStatic.clear();
     this->Modified = true;
     return result;
   }
@@ -85,23 +86,120 @@ class CClip : public CLayer<T> {
  protected:
   // The flags as they are stored, behind the sources.
   void TransferFlags(Record& record) {
-    if (!record.Reading()) ControlStatic.resize(this->Channels.size());
+    if (!record.Reading()) ControlStatic.resize(this->ChannelList.size());
     record.Array(ControlStatic);
-    ControlStatic.resize(this->Channels.size());
+    ControlStatic.resize(this->ChannelList.size());
     for (uint8_t& flag : ControlStatic) flag = flag != 0;
   }
 
-  // The last clip that has begun at a time and whose source has something to show then. LastClip follows it.
-  KeyMatch FindDefinedClip(Time time) {
-    size_t index = 0;
-    const auto start = static_cast<uint32_t>(LastClip);
-    const KeyMatch match = FindTimeIndex(time, std::span<const CClipKey>(Clips), start, index);
-    LastClip = match == KeyMatch::NoKeys ? 0 : static_cast<int32_t>(index);
-    if (match != KeyMatch::NoKeys && match != KeyMatch::BeforeFirst) StepBackToDefinedClip(time);
-    return match;
+  // Two clips that blend may play the same source.
+  unsigned ChannelRules() const override {
+    return CLayer<T>::ChannelRules() |
+           (Takeover == ClipSearch::ByStart && Clips.size() > 1 ? Parts::Twice : 0u);
+  }
+  void ForEachChannelValue(const ChannelValues& values) override { values.Keep(ControlStatic); }
+
+  // --- What plays. These times are the control's own: each class says how it scales or repeats them. ---
+
+  ClipPlace FindClip(Time time, int32_t start) const {
+    const auto search = Takeover == ClipSearch::ByStart ? FindClipAt : FindClipByTime;
+    return search(time, Clips, static_cast<uint32_t>(start));
+  }
+  const CClipKey* FindBegunClip(Time time, int32_t start = 0) const {  // null ahead of the first one
+    const ClipPlace place = FindClip(time, start);
+    return place.HasBegun() ? &Clips[place.Previous] : nullptr;
   }
 
-  // Answers whether LastClip had to change.
+  // The same from LastClip on, which follows.
+  const CClipKey* FollowClip(Time time, ClipPlace& place) {
+    place = FindClip(time, LastClip);
+    LastClip = static_cast<int32_t>(place.Previous);
+    return place.HasBegun() ? &Clips[place.Previous] : nullptr;
+  }
+  const CClipKey* FollowClip(Time time) {
+    ClipPlace place;
+    return FollowClip(time, place);
+  }
+
+  // For controls that switch hard: the last clip that has begun and has something to show. Ahead of all it is
+  // the first one, which shows its start then. Null without clips.
+  const CClipKey* FollowDefinedClip(Time time) {
+    if (FollowClip(time)) StepBackToDefinedClip(time);
+    return Clips.empty() ? nullptr : &Clips[static_cast<size_t>(LastClip)];
+  }
+
+  // For controls that blend. `stepBack` passes over clips that have nothing to show.
+  ClipChoice ChooseClips(Time time, bool stepBack = false) {
+    ClipPlace place;
+    if (!FollowClip(time, place)) return {};
+    const bool steppedBack = stepBack && StepBackToDefinedClip(time);
+    const CClipKey& clip = Clips[static_cast<size_t>(LastClip)];
+    const CClipKey& next = Clips[place.Next];
+    if (steppedBack || place.Next == place.Previous || !GetSource(next)) return {&clip};
+    return {&clip, &next, GetTransitionWeight(clip, next, place.UntilNext)};
+  }
+
+  // ApplyControls of a clip's source. QV_S_FALSE for a clip without one.
+  Result ApplyClip(const CClipKey& clip, Time time) const {
+    T* source = GetSource(clip);
+    return source ? source->ApplyControls(GetLocalTime(time, clip)) : QV_S_FALSE;
+  }
+
+  // --- CControl's queries, answered by the clips ---
+
+  // The priority is that of the clip and its source together, and `between` where a clip is over.
+  Result UpdateClipPriority(Time local, float between = 0) {
+    this->Priority = 0;
+    ClipPlace place;
+    if (!this->Active || !FollowClip(local, place)) return QV_S_FALSE;
+    this->Priority = between;
+    const CClipKey& clip = Clips[place.Playing()];
+    T* source = GetSource(clip);
+    if (!source || !IsClipActive(place.Playing(), local)) return QV_S_OK;
+    const Time pass = clip.GetLoopStart(local, clip.GetLoopLength(source->GetScaledEndTime()));
+    static_cast<void>(source->UpdatePriority(ToSourceTime(SubtractTimes(local, pass), clip)));
+    this->Priority = source->Priority + clip.Priority;
+    return QV_S_OK;
+  }
+  bool IsClipPersistentAt(Time local) const {
+    const CClipKey* clip = FindBegunClip(local);
+    const T* source = clip && clip->Persist ? GetSource(*clip) : nullptr;
+    return source && source->IsPersistentAt(GetLocalTime(local, *clip));
+  }
+  float GetClipPriorityAt(Time local) const {
+    const CClipKey* clip = FindBegunClip(local);
+    const T* source = clip ? GetSource(*clip) : nullptr;
+    return source ? clip->Priority + source->GetPriorityAt(GetLocalTime(local, *clip)) : this->Priority;
+  }
+
+  // These two take and give the caller's times.
+  int QueryLatestClipEvent(Time time, CControl::Activity& best) const {
+    if (!this->Active || Clips.empty()) return 0;
+    const Time local = this->ScaleTime(time);
+    const size_t index = FindClip(local, LastClip).Playing();
+    return QueryInOwnTime(
+        best, [this](Time t) { return this->ScaleTime(t); }, [this](Time t) { return this->UnscaleTime(t); },
+        [&](CControl::Activity& own) { return Timeline().QueryLatestEvent(local, index, own); });
+  }
+  void CollectClipStarts(Time time, Time duration, std::vector<CControl::ActiveStart>& starts) const {
+    if (!this->Active) return;
+    const Time local = this->ScaleTime(time);
+    std::vector<CControl::ActiveStart> own;
+    Timeline().CollectActiveStarts(local, this->ScaleTime(duration), FindClip(local, LastClip).Previous, own);
+    for (const CControl::ActiveStart& start : own)
+      starts.push_back({this->UnscaleTime(start.Start), start.Priority, start.Range});
+  }
+
+  // With a source go its clips.
+  void EraseChannel(size_t index) override {
+    CLayer<T>::EraseChannel(index);
+    const auto source = static_cast<int32_t>(index);
+    std::erase_if(Clips, [=](const CClipKey& clip) { return clip.ClipID == source; });
+    for (CClipKey& clip : Clips) clip.ClipID -= clip.ClipID > source;
+  }
+
+ private:
+  // From LastClip back to a clip whose source has something to show. Answers whether LastClip had to change.
   bool StepBackToDefinedClip(Time time) {
     for (int32_t index = LastClip; index >= 0; --index) {
       const CClipKey& clip = Clips[static_cast<size_t>(index)];
@@ -112,56 +210,26 @@ class CClip : public CLayer<T> {
     return false;
   }
 
-  // Whether a clip counts at a time: it plays, it persists, or it ends where the next one begins.
+  // Whether a clip counts at a time: it plays, it persists, or it ends where the next one begins. One that
+  // blends still counts at its very end.
   bool IsClipActive(size_t index, Time time) const {
     const CClipKey& clip = Clips[index];
     const Time end = GetClipEnd(clip, GetSourceLength(clip));
-    if (clip.Persist || time < end) return true;
+    if (clip.Persist || time < end || (Takeover == ClipSearch::ByStart && time == end)) return true;
     if (index + 1 >= Clips.size()) return false;
     const Time next = GetClipStart(Clips[index + 1]);
     return IsSameEvent(time, next) && IsSameEvent(end, next);
   }
 
-  // The control's priority is that of the clip and its source together.
-  void TakePriority(size_t index, Time time) {
-    const CClipKey& clip = Clips[index];
-    T* source = GetSource(clip);
-    if (!source) return;
-    const Time pass = clip.GetLoopStart(time, clip.GetLoopLength(source->GetScaledEndTime()));
-    static_cast<void>(source->UpdatePriority(ToSourceTime(SubtractTimes(time, pass), clip)));
-    this->Priority = source->Priority + clip.Priority;
-  }
-
-  // What a clip and its source say at a time; the control itself speaks where there is none.
-  bool IsClipPersistentAt(const CClipKey* clip, Time time) const {
-    const T* source = clip && clip->Persist ? GetSource(*clip) : nullptr;
-    return source && source->IsPersistentAt(GetLocalTime(time, *clip));
-  }
-  float GetClipPriorityAt(const CClipKey* clip, Time time) const {
-    const T* source = clip ? GetSource(*clip) : nullptr;
-    return source ? clip->Priority + source->GetPriorityAt(GetLocalTime(time, *clip)) : this->Priority;
-  }
-
-  // With a source go its flag and its clips.
-  void EraseChannel(size_t index) override {
-    CLayer<T>::EraseChannel(index);
-    if (index < ControlStatic.size())
-      ControlStatic.erase(ControlStatic.begin() + static_cast<std::ptrdiff_t>(index));
-    const auto source = static_cast<int32_t>(index);
-    std::erase_if(Clips, [=](const CClipKey& clip) { return clip.ClipID == source; });
-    for (CClipKey& clip : Clips) clip.ClipID -= clip.ClipID > source;
-  }
-
- private:
   // Old files list a source once for each of its clips.
   void MergeDuplicateSources() {
-    ControlStatic.resize(this->Channels.size());
+    ControlStatic.resize(this->ChannelList.size());
     std::unordered_map<const T*, int32_t> places;
     std::vector<int32_t> renumbered;
     std::vector<CPointer<T>> sources;
     std::vector<uint8_t> flags;
-    for (size_t index = 0; index < this->Channels.size(); ++index) {
-      const CPointer<T>& source = this->Channels[index];
+    for (size_t index = 0; index < this->ChannelList.size(); ++index) {
+      const CPointer<T>& source = this->ChannelList[index];
       const auto place = static_cast<int32_t>(sources.size());
       const auto [known, isNew] = places.try_emplace(source.Get(), place);
       const bool merges = source && !isNew;
@@ -170,8 +238,8 @@ class CClip : public CLayer<T> {
       sources.push_back(source);
       flags.push_back(ControlStatic[index]);
     }
-    if (sources.size() == this->Channels.size()) return;
-    this->Channels = std::move(sources);
+    if (sources.size() == this->ChannelList.size()) return;
+    this->ChannelList = std::move(sources);
     ControlStatic = std::move(flags);
     for (CClipKey& clip : Clips) {
       if (static_cast<uint32_t>(clip.ClipID) < renumbered.size())

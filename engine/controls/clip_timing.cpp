@@ -57,19 +57,14 @@ Time GetClipLocalTime(Time time, const CClipKey& clip, Time sourceLength) {
   return ToTime(pass * EaseValue(fraction, clip.TimeWarpType, clip.TimeWarpStrength));
 }
 
-KeyMatch FindClipAt(Time time, std::span<const CClipKey> clips, size_t start, ClipPlace& place) {
-  place = {};
-  if (clips.empty()) return KeyMatch::NoKeys;
+ClipPlace FindClipAt(Time time, std::span<const CClipKey> clips, size_t start) {
+  if (clips.empty()) return {};
   const size_t last = clips.size() - 1;
-  if (time >= clips[last].Time) {
-    place.Previous = place.Next = last;
-    return KeyMatch::AfterLast;
-  }
-  if (time < GetClipStart(clips[0])) return KeyMatch::BeforeFirst;
+  if (time >= clips[last].Time) return {KeyMatch::AfterLast, last, last};
+  if (time < GetClipStart(clips[0])) return {KeyMatch::BeforeFirst};
 
   const auto found = [&](size_t previous, size_t next, KeyMatch match) {
-    place = {previous, next, SubtractTimes(GetClipStart(clips[next]), time)};
-    return match;
+    return ClipPlace{match, previous, next, SubtractTimes(GetClipStart(clips[next]), time)};
   };
   size_t index = start <= last ? start : 0;
   const Time first = GetClipStart(clips[index]);
@@ -80,8 +75,22 @@ KeyMatch FindClipAt(Time time, std::span<const CClipKey> clips, size_t start, Cl
   }
   while (index < last && GetClipStart(clips[index + 1]) < time) ++index;
   if (index < last) return found(index, index + 1, KeyMatch::Forward);
-  place.Previous = place.Next = last;  // it starts before its Time
-  return KeyMatch::AfterLast;
+  return {KeyMatch::AfterLast, last, last};  // it starts before its Time
+}
+
+ClipPlace FindClipByTime(Time time, std::span<const CClipKey> clips, size_t start) {
+  if (clips.empty()) return {};
+  size_t index = 0;
+  const KeyMatch match = FindTimeIndex(time, clips, start, index);
+  return {match, index, index};
+}
+
+std::optional<float> GetTransitionWeight(const CClipKey& clip, const CClipKey& next, Time untilNext) {
+  if (untilNext == 0) return 1.0f;
+  if (static_cast<float>(untilNext) > next.TransitionRange) return std::nullopt;
+  const auto between = static_cast<float>(SubtractTimes(GetClipStart(next), GetClipStart(clip)));
+  return 1 -
+         EaseByTransitionKey(static_cast<float>(untilNext) / std::min(between, next.TransitionRange), next);
 }
 
 }  // namespace QV

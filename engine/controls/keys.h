@@ -46,6 +46,40 @@ KeysAround<Key> FindKeysAround(Time time, const std::vector<Key>& keys, Cursor& 
   return {&keys[interval.Previous], &keys[interval.Next], interval.Fraction};
 }
 
+// For values that are held: the last key at or before a time, ahead of all the first one. Null without keys.
+template <typename Key, std::integral Cursor>
+const Key* FindKeyInForce(Time time, const std::vector<Key>& keys, Cursor& cursor) {
+  size_t index = 0;
+  if (FindTimeIndex(time, std::span(keys), static_cast<size_t>(cursor), index) == KeyMatch::NoKeys) index = 0;
+  cursor = static_cast<Cursor>(index);
+  return keys.empty() ? nullptr : &keys[index];
+}
+
+// Puts a key at the nearest frame, in place of one that is there.
+template <typename Key>
+void InsertKey(std::vector<Key>& keys, Key key, float framesPerSecond) {
+  key.Time = SnapTimeToFrame(key.Time, framesPerSecond);
+  const auto place = std::ranges::lower_bound(keys, key.Time, {}, &Key::Time);
+  if (place != keys.end() && place->Time == key.Time) *place = std::move(key);
+  else keys.insert(place, std::move(key));
+}
+
+// As if each key were inserted in its turn, whatever their order.
+template <typename Key>
+void SnapKeys(std::vector<Key>& keys, float framesPerSecond) {
+  for (Key& key : keys) key.Time = SnapTimeToFrame(key.Time, framesPerSecond);
+  std::ranges::stable_sort(keys, {}, &Key::Time);
+  const auto isSameFrame = [](const Key& a, const Key& b) { return a.Time == b.Time; };
+  keys.erase(keys.begin(), std::unique(keys.rbegin(), keys.rend(), isSameFrame).base());
+}
+
+// Moves the keys of a control to where they play, and leaves it a Frequency of 1.
+template <typename Key>
+void DivideByFrequency(CControl& control, std::vector<Key>& keys) {
+  for (Key& key : keys) key.Time = control.UnscaleTime(key.Time);
+  control.Frequency = 1;
+}
+
 // Up to version 2.00 of the control level, a keyed control's times were counted from a start, which is what
 // the control's Weight holds while such a record is read.
 inline float GetOldStart(const Record& record, const CControl& control) {

@@ -15,34 +15,53 @@ namespace QV {
 Result AttachChannel(CControl& owner, CControl* channel);
 Result DetachChannel(CControl& owner, CControl& channel);
 
+// To whom a list control names what it keeps for each channel, in ForEachChannelValue: those entries come and
+// go with their channels.
+class ChannelValues {
+ public:
+  explicit ChannelValues(size_t count, size_t removed = SIZE_MAX) : count(count), removed(removed) {}
+
+  template <typename Value>
+  void Keep(std::vector<Value>& values, const std::type_identity_t<Value>& forNewChannels = {}) const {
+    if (removed < values.size()) values.erase(values.begin() + static_cast<std::ptrdiff_t>(removed));
+    values.resize(count, forNewChannels);
+  }
+
+ private:
+  size_t count;
+  size_t removed;
+};
+
 // A control that drives its target through others of its family, its channels. They share its target, and one
 // control may be a channel of several. The list controls of a family stand on the family's base:
 //
 //   class CRTSSwitcherControl
 //       : public Stored<CRTSSwitcherControl, CLayer<CRTSControl>, "CRTSSwitcherControl", 1, 1> { ...
 //
-// and say in their Transfer where the channels are stored: record.Links(Channels).
+// and say in their Transfer where the channels are stored: record.Links(ChannelList).
 template <typename T>
 class CLayer : public T {
  public:
-  std::vector<CPointer<T>> Channels;  // null where a file had no such object
+  std::vector<CPointer<T>> ChannelList;  // null where a file had no such object
 
   CLayer() = default;
   CLayer(const CLayer&) = default;
   CLayer& operator=(const CLayer&) = default;
   ~CLayer() override { static_cast<void>(CLayer::RemoveAllChannels()); }
 
-  // A control that stands in a chain, or is bound to another target, is no channel: QV_E_INVALIDARG.
+  // A control that stands in a chain, is bound to another target or has this one below it is no channel:
+  // QV_E_INVALIDARG.
   virtual Result AddChannel(T* control) {
     if (const Result result = AttachChannel(*this, control); result.Failed()) return result;
-    Channels.emplace_back(control);
+    ChannelList.emplace_back(control);
+    FitChannelValues();
     this->Modified = true;
     return QV_S_OK;
   }
 
   virtual Result RemoveChannel(T* control) {
     const size_t index = IndexOfChannel(control);
-    if (index == Channels.size()) return QV_E_INVALIDARG;
+    if (index == ChannelList.size()) return QV_E_INVALIDARG;
     if (const Result result = DetachChannel(*this, *control); result.Failed()) return result;
     EraseChannel(index);
     this->Modified = true;
@@ -50,32 +69,36 @@ class CLayer : public T {
   }
 
   virtual Result ReplaceChannel(size_t index, T* control) {
-    if (index >= Channels.size()) return QV_E_INVALIDARG;
+    if (index >= ChannelList.size()) return QV_E_INVALIDARG;
     if (const Result result = AttachChannel(*this, control); result.Failed()) return result;
-    if (T* old = Channels[index]) static_cast<void>(DetachChannel(*this, *old));
-    Channels[index] = control;
+    if (T* old = ChannelList[index]) static_cast<void>(DetachChannel(*this, *old));
+    ChannelList[index] = control;
     this->Modified = true;
     return QV_S_OK;
   }
 
   virtual Result RemoveAllChannels() {
-    for (const CPointer<T>& channel : Channels) {
+    for (const CPointer<T>& channel : ChannelList) {
       if (channel) static_cast<void>(DetachChannel(*this, *channel));
     }
-    Channels.clear();
+    ChannelList.clear();
+    FitChannelValues();
     return QV_S_OK;
   }
 
-  T* GetChannel(size_t index) const { return index < Channels.size() ? Channels[index].Get() : nullptr; }
+  T* GetChannel(size_t index) const {
+    return index < ChannelList.size() ? ChannelList[index].Get() : nullptr;
+  }
 
   size_t IndexOfChannel(const T* control) const {  // the number of channels when it is none
-    if (!control) return Channels.size();
-    return static_cast<size_t>(std::ranges::find(Channels, control, &CPointer<T>::Get) - Channels.begin());
+    if (!control) return ChannelList.size();
+    return static_cast<size_t>(std::ranges::find(ChannelList, control, &CPointer<T>::Get) -
+                               ChannelList.begin());
   }
 
   Result SetTarget(CTamor* target) override {
     if (const Result result = T::SetTarget(target); result != QV_S_OK) return result;
-    for (const CPointer<T>& channel : Channels) {
+    for (const CPointer<T>& channel : ChannelList) {
       if (!channel) continue;
       const bool isBoundElsewhere = target && channel->Object && channel->Object != target;
       const Result result = isBoundElsewhere ? QV_E_INVALIDARG : channel->SetTarget(target);
@@ -89,7 +112,7 @@ class CLayer : public T {
   // The end of the longest channel.
   Time GetEndTime() const override {
     Time end = TIME_ZERO;
-    for (const CPointer<T>& channel : Channels) {
+    for (const CPointer<T>& channel : ChannelList) {
       if (channel) end = std::max(end, channel->GetScaledEndTime());
     }
     return end;
@@ -97,26 +120,31 @@ class CLayer : public T {
 
   void ForEachPart(Parts& parts) override {
     T::ForEachPart(parts);
-    parts.Own(Channels, Parts::Unmerged);
+    parts.Own(ChannelList, ChannelRules());
   }
 
   Result ResolveReferences(const CLoadContext& context) override {
     if (const Result result = T::ResolveReferences(context); result.Failed()) return result;
-    for (const CPointer<T>& channel : Channels) {
+    for (const CPointer<T>& channel : ChannelList) {
       if (channel) static_cast<void>(channel->AddParentObject(this));  // one that stands here twice has it
     }
     return QV_S_OK;
   }
 
  protected:
-  // What a derived class keeps for each channel goes with it.
+  virtual unsigned ChannelRules() const { return Parts::Unmerged | Parts::Evaluated; }
+
+  virtual void ForEachChannelValue(const ChannelValues&) {}
+  void FitChannelValues() { ForEachChannelValue(ChannelValues(ChannelList.size())); }
+
   virtual void EraseChannel(size_t index) {
-    Channels.erase(Channels.begin() + static_cast<std::ptrdiff_t>(index));
+    ChannelList.erase(ChannelList.begin() + static_cast<std::ptrdiff_t>(index));
+    ForEachChannelValue(ChannelValues(ChannelList.size(), index));
   }
 
   // Raises the depth above that of the objects that the channels read.
-  Result RaiseChannelDepths(Time time, int32_t& depth) {
-    for (const CPointer<T>& channel : Channels) {
+  Result RaiseChannelDepths(Time time, DepthCounter& depth) {
+    for (const CPointer<T>& channel : ChannelList) {
       if (!channel) continue;
       const Result result = channel->RaiseLinkedDataUpdateDepth(this->ScaleTime(time), depth);
       if (result.Failed()) return result;
@@ -130,7 +158,7 @@ class CLayer : public T {
     return T::Assign(target, released, [&] {
       static_cast<void>(target.RemoveAllChannels());
       assignment();
-      for (const CPointer<T>& channel : Channels) {
+      for (const CPointer<T>& channel : ChannelList) {
         if (channel) static_cast<void>(channel->AddParentObject(&target));
       }
       static_cast<void>(RemoveAllChannels());

@@ -7,18 +7,16 @@ namespace QV {
 namespace {
 
 void TransferTime(Record& record, Time& time, bool asFloat) {
-  if (!asFloat) return record.Value(time);
-  float milliseconds = static_cast<float>(time);
-  record.Value(milliseconds);
-  if (record.Reading()) time = ToTime(milliseconds);
+  if (asFloat) record.FloatTime(time);
+  else record.Value(time);
 }
 
 void TransferRawRecord(Record& record, CClipKey& clip) {
   record.Value(clip.Frequency);
   record.Value(clip.ClipID);
   record.Value(clip.LoopCount);
-  TransferTime(record, clip.BeginTime, true);
-  TransferTime(record, clip.EndTime, true);
+  record.FloatTime(clip.BeginTime);
+  record.FloatTime(clip.EndTime);
   record.Value(clip.TransitionRange);
   record.Value(clip.Priority);
   record.Skip<float>();
@@ -63,13 +61,13 @@ void TransferClipRecords(Record& record, std::vector<CClipKey>& clips, int32_t m
 
 void TransferOldClips(Record& record, std::vector<CClipKey>& clips, bool hasTransitionRange) {
   record.List(clips, hasTransitionRange ? 24 : 20, [&](CClipKey& clip) {
-    TransferTime(record, clip.Time, true);
+    record.FloatTime(clip.Time);
     if (hasTransitionRange) record.Value(clip.TransitionRange);
     record.Value(clip.ClipID);
     record.Value(clip.LoopCount);
     if (record.Reading() && clip.LoopCount == 0) clip.LoopCount = 1;
-    TransferTime(record, clip.BeginTime, true);
-    TransferTime(record, clip.EndTime, true);
+    record.FloatTime(clip.BeginTime);
+    record.FloatTime(clip.EndTime);
   });
 }
 

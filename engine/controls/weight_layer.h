@@ -37,23 +37,13 @@ class CWeightLayer : public CLayer<T> {
   KeyTracks<Key> ChannelWeights;
   int32_t SharedLastIndex = 0;  // where the last search ended, in whichever track
 
-  Result AddChannel(T* control) override {
-    if (const Result result = CLayer<T>::AddChannel(control); result.Failed()) return result;
-    ChannelWeights.resize(this->Channels.size());
-    return QV_S_OK;
-  }
-
  protected:
   KeysAround<Key> FindWeight(size_t channel, Time time) {
     if (channel >= ChannelWeights.size()) return {};
     return FindKeysAround(time, ChannelWeights[channel], SharedLastIndex);
   }
 
-  void EraseChannel(size_t index) override {
-    CLayer<T>::EraseChannel(index);
-    if (index < ChannelWeights.size())
-      ChannelWeights.erase(ChannelWeights.begin() + static_cast<std::ptrdiff_t>(index));
-  }
+  void ForEachChannelValue(const ChannelValues& values) override { values.Keep(ChannelWeights); }
 };
 
 }  // namespace QV

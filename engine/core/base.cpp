@@ -29,34 +29,39 @@ CBase& CBase::operator=(const CBase& other) {
 }
 
 CBase::~CBase() {
-  if (const auto watching = std::move(listeners)) {  // whoever is told may want to be removed
-    for (CBaseListener* listener : *watching) listener->OnDestroyed(this);
+  if (anchor) {
+    if (const auto watching = std::move(anchor->listeners)) {  // whoever is told may want to be removed
+      for (CBaseListener* listener : *watching) listener->OnDestroyed(this);
+    }
+    anchor->object = nullptr;
+    anchor->Release();
   }
   ReleaseUniqueID(KestID);
+}
+
+void Anchor::Free() {
+  delete this;
 }
 
 // Deleting an object lets go of what hangs below it, which may go too, and so on. They queue up here, so that
 // a chain of any length needs no deeper stack.
 void CBase::Destroy(CBase* object) {
-  static thread_local constinit std::vector<CBase*>* queue = nullptr;
-  if (queue) return queue->push_back(object);
-  std::vector<CBase*> waiting{object};
-  queue = &waiting;
-  while (!waiting.empty()) {
-    CBase* next = waiting.back();
-    waiting.pop_back();
-    delete next;
-  }
-  queue = nullptr;
+  static thread_local constinit CBase* waiting = nullptr;
+  static thread_local constinit bool deleting = false;
+  object->nextToGo = std::exchange(waiting, object);
+  if (std::exchange(deleting, true)) return;
+  while (waiting) delete std::exchange(waiting, waiting->nextToGo);
+  deleting = false;
 }
 
 void CBase::AddListener(CBaseListener* listener) {
+  auto& listeners = GetAnchor().listeners;
   if (!listeners) listeners = std::make_unique<std::vector<CBaseListener*>>();
   listeners->push_back(listener);
 }
 
 void CBase::RemoveListener(CBaseListener* listener) {
-  if (listeners) std::erase(*listeners, listener);
+  if (anchor && anchor->listeners) std::erase(*anchor->listeners, listener);
 }
 
 void CBase::Transfer(Record& record) {
@@ -112,6 +117,14 @@ bool CBase::MarkIfInIdSet(const std::set<ObjectID>& identifiers) {
     event.object->Marked |= parts.anyMarked;
   }
   return Marked;
+}
+
+bool CBase::HasBelow(const CBase* object) {
+  Walk walk(this);
+  while (const CBase* met = walk.Next()) {
+    if (met == object) return true;
+  }
+  return false;
 }
 
 void CBase::ClearMarked() {

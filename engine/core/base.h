@@ -91,6 +91,8 @@ class CBase {
   bool MarkIfInIdSet(const std::set<ObjectID>& identifiers);
   void ClearMarked();
 
+  bool HasBelow(const CBase* object);  // or is it
+
   void EnumerateSubObjects(CSubObjectVisitor& visitor);
   virtual bool HasContent();  // whether anything hangs below
 
@@ -148,6 +150,7 @@ class CBase {
 
  private:
   friend class CStrongLink;
+  friend class CWeakLink;
   friend class Walk;
 
   enum class WalkState : uint8_t { None, Open, Done };
@@ -155,10 +158,19 @@ class CBase {
   static void Destroy(CBase* object);
   Result CloneTree(PointerMap& map, std::vector<std::pair<const CBase*, CPointer<CBase>>>& made) const;
 
+  Anchor& GetAnchor() {
+    if (!anchor) anchor = new Anchor{this};
+    return *anchor;
+  }
+
   WalkState walk = WalkState::None;  // only while a walk is under way
   uint16_t depthBelow = 0;           // likewise
   uint32_t references = 0;
-  std::unique_ptr<std::vector<CBaseListener*>> listeners;
+  Anchor* anchor = nullptr;  // made for the first weak link or listener
+  union {
+    uint64_t unfolded = 0;  // while a walk is under way
+    CBase* nextToGo;        // while it waits to be deleted
+  };
 };
 
 // Leads a link to the object that has the same name below another root; to none where there is none.
@@ -167,13 +179,18 @@ void FindAgain(CLink<T>& link, CBase& root) {
   if (link) link = static_cast<T*>(root.FindByName({.Name = link->Name, .Class = &T::Info}));
 }
 
-inline void CStrongLink::AddReference(CBase* target) {
-  if (target && !(reinterpret_cast<uintptr_t>(target) & 1)) ++target->references;
+inline CWeakLink::CWeakLink(CBase* target) {
+  if (!target) return;
+  address = &target->GetAnchor();
+  ++address->holders;
 }
 
-inline void CStrongLink::ReleaseReference(CBase* target) {
-  if (target && !(reinterpret_cast<uintptr_t>(target) & 1) && --target->references == 0)
-    CBase::Destroy(target);
+inline void CStrongLink::AddReference() {
+  if (IsBound()) ++address->references;
+}
+
+inline void CStrongLink::ReleaseReference() {
+  if (IsBound() && --address->references == 0) CBase::Destroy(address);
 }
 
 }  // namespace QV

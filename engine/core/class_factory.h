@@ -5,6 +5,7 @@
 #include <unordered_map>
 
 #include "engine/core/base.h"
+#include "engine/core/revision.h"
 
 namespace QV {
 
@@ -41,9 +42,15 @@ CBase* CreateObject() {
   return new Class;
 }
 
+// Under its own name, or under a second one that files know it by.
+template <typename Class>
+void RegisterClass(std::string_view name = Class::Info.name) {
+  if constexpr (IsInThisRevision(Class::Info.name)) GetClassFactoryMap().Register(name, &CreateObject<Class>);
+}
+
 template <typename... Classes>
 void RegisterClasses() {
-  (GetClassFactoryMap().Register(Classes::Info.name, &CreateObject<Classes>), ...);
+  (RegisterClass<Classes>(), ...);
 }
 
 }  // namespace QV

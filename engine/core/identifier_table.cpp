@@ -13,7 +13,7 @@ IdentifierTable::IdentifierTable() : slots(64) {
 void IdentifierTable::Grow() {
   const std::vector<Slot> old = std::exchange(slots, std::vector<Slot>(slots.size() * 2));
   for (const Slot& slot : old) {
-    if (slot.number != Empty) *Find(slot.identifier) = slot;
+    if (slot.number != EMPTY) *Find(slot.identifier) = slot;
   }
 }
 

@@ -16,16 +16,16 @@ class IdentifierTable {
   uint32_t Number(uint64_t identifier) {
     if (count * 2 >= slots.size()) Grow();
     Slot* slot = Find(identifier);
-    if (slot->number == Empty) *slot = {identifier, count++};
+    if (slot->number == EMPTY) *slot = {identifier, count++};
     return slot->number;
   }
 
  private:
-  static constexpr uint32_t Empty = UINT32_MAX;
+  static constexpr uint32_t EMPTY = UINT32_MAX;
 
   struct Slot {
     uint64_t identifier = 0;
-    uint32_t number = Empty;
+    uint32_t number = EMPTY;
   };
 
   Slot* Find(uint64_t identifier) {
@@ -34,7 +34,7 @@ class IdentifierTable {
     block = (block ^ (block >> 30)) * 0xBF58476D1CE4E5B9u;
     block = (block ^ (block >> 27)) * 0x94D049BB133111EBu;
     size_t index = ((block ^ (block >> 31)) << 4 | (identifier & 15)) & (slots.size() - 1);
-    while (slots[index].number != Empty && slots[index].identifier != identifier)
+    while (slots[index].number != EMPTY && slots[index].identifier != identifier)
       index = (index + 1) & (slots.size() - 1);
     return &slots[index];
   }

@@ -23,23 +23,19 @@ std::u16string CLoadContext::SearchDirectory() const {
   return loader.record.SearchDirectory();
 }
 
-Result CLoadContext::Reserve(uint64_t bytes) const {
-  if (bytes > loader.memoryLeft) return QV_E_OUTOFMEMORY;
-  loader.memoryLeft -= bytes;
-  return QV_S_OK;
+LoadAllowance& CLoadContext::Allowance() const {
+  return loader.allowance;
 }
 
-CBase* CLoadContext::FindObject(const CAnyLink& link) const {
+CBase* CLoadContext::FindObject(const CWeakLink& link) const {
   if (!link.IsPending()) return link.Object();
   const uint32_t index = loader.targets[link.PendingNumber()];
-  return index == Loader::NoObject ? nullptr : loader.objects[index].object.Get();
+  return index == Loader::NO_OBJECT ? nullptr : loader.objects[index].object.Get();
 }
 
-Loader::Loader(std::span<const std::byte> section, int32_t fileVersion, const CIoBuffer& io)
-    : section(section),
-      io(io),
-      record(Record::Mode::Reading, fileVersion),
-      memoryLeft((uint64_t{16} << 20) + 16 * section.size()) {
+Loader::Loader(std::span<const std::byte> section, int32_t fileVersion, const CIoBuffer& io,
+               LoadAllowance& allowance)
+    : section(section), io(io), record(Record::Mode::Reading, fileVersion), allowance(allowance) {
   record.cursor = section.data();
   record.end = section.data() + section.size();
   record.loader = this;
@@ -72,8 +68,11 @@ Result Loader::ReadObject(std::string_view className, UnknownClass unknown, CPoi
   lastShare = static_cast<float>(size) / static_cast<float>(section.size());
 
   if (const ClassCreator create = GetClassFactoryMap().Find(className)) {
+    const std::byte* start = record.cursor;
     object = CPointer<CBase>(create());
-    return ReadFields(object, size);
+    if (const Result result = ReadFields(object, size); result != QV_E_UNKNOWNCLASS) return result;
+    object = nullptr;
+    ForgetLastObject(start);
   }
   if (unknown == UnknownClass::Refused || size == 0) return QV_E_UNKNOWNCLASS;
   if (size > record.Left()) return QV_E_OUTOFRANGE;
@@ -94,6 +93,16 @@ Result Loader::ReadFields(CPointer<CBase>& object, uint64_t dataSize) {
   return QV_S_OK;
 }
 
+// As if its record had never been read.
+void Loader::ForgetLastObject(const std::byte* start) {
+  objects.pop_back();
+  targets[lastIdentifier] = NO_OBJECT;
+  while (!later.empty() && later.back().first == objects.size()) later.pop_back();
+  record.cursor = start;
+  record.mode = Record::Mode::Reading;
+  record.result = QV_S_OK;
+}
+
 uint32_t Loader::KeepVersions() {
   const auto isPresent = [](const Record::LevelVersion& level) {
     return level.version == level.info->Version();
@@ -106,25 +115,27 @@ uint32_t Loader::KeepVersions() {
 
 uint32_t Loader::Number(uint64_t identifier) {
   const uint32_t number = identifiers.Number(identifier);
-  if (number == targets.size()) targets.push_back(NoObject);
+  if (number == targets.size()) targets.push_back(NO_OBJECT);
   return number;
 }
 
 // False when another object has the identifier.
 bool Loader::Identify(uint64_t identifier) {
   const uint32_t number = Number(identifier);
-  if (targets[number] != NoObject) return false;
+  if (targets[number] != NO_OBJECT) return false;
   targets[number] = static_cast<uint32_t>(objects.size() - 1);
+  lastIdentifier = number;
   return true;
 }
 
 CBase* Loader::Target(size_t number, bool owned) {
-  const uint32_t index = resolving ? targets[number] : NoObject;
-  if (index == NoObject) return nullptr;
+  const uint32_t index = resolving ? targets[number] : NO_OBJECT;
+  if (index == NO_OBJECT) return nullptr;
   Entry& target = objects[index];
   if (owned) {
+    const bool shared = target.depth != 0;
     target.depth = std::max(target.depth, static_cast<uint16_t>(objects[current].depth + 1));
-    suspicious |= index <= current || target.depth >= MaxDepth;
+    suspicious |= index <= current || shared || target.depth > HARMLESS_DEPTH;
   }
   return target.object;
 }
@@ -163,7 +174,8 @@ void Loader::TakeUnowned(std::vector<CPointer<CBase>>& list) {
 }
 
 // An object below itself would never be released, and no walk over the rest could rely on an order. Objects
-// that lie too deep would overflow the stack when they are evaluated.
+// that lie too deep would overflow the stack when they are evaluated, and parts that are shared layer
+// upon layer would take for ever.
 Result Loader::CheckStructure() {
   bool sound = false;
   {
@@ -172,7 +184,8 @@ Result Loader::CheckStructure() {
       walk.Start(entry.object);
       while (walk.Next()) continue;
     }
-    sound = !walk.HasMetRing() && walk.Depth() <= MaxDepth;
+    sound =
+        !walk.HasMetRing() && walk.Depth() <= MAX_DEPTH && walk.Unfolded() <= (1 << 22) + 32 * section.size();
   }
   if (sound) return QV_S_OK;
   for (const Entry& entry : objects) {

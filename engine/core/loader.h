@@ -27,9 +27,7 @@ class CLoadContext {
   int32_t FileVersion() const;
   std::u16string SearchDirectory() const;
 
-  // For memory that the file asks for without having the bytes to fill it. QV_E_OUTOFMEMORY when it's too
-  // much.
-  Result Reserve(uint64_t bytes) const;
+  LoadAllowance& Allowance() const;
 
   // The object to which a link of an old layout leads; null when there is none of that class.
   template <typename T>
@@ -38,7 +36,7 @@ class CLoadContext {
   }
 
  private:
-  CBase* FindObject(const CAnyLink& link) const;
+  CBase* FindObject(const CWeakLink& link) const;
 
   Loader& loader;
   size_t index;
@@ -47,7 +45,8 @@ class CLoadContext {
 // Reads the object records of one section of a content file, then links them.
 class Loader {
  public:
-  Loader(std::span<const std::byte> section, int32_t fileVersion, const CIoBuffer& io);
+  Loader(std::span<const std::byte> section, int32_t fileVersion, const CIoBuffer& io,
+         LoadAllowance& allowance);
   ~Loader();  // leaves every link empty that was not turned into an object
   Loader(const Loader&) = delete;
   Loader& operator=(const Loader&) = delete;
@@ -87,10 +86,12 @@ class Loader {
   };
   using LevelVersions = std::vector<Record::LevelVersion>;
 
-  static constexpr uint32_t NoObject = UINT32_MAX;
-  static constexpr uint16_t MaxDepth = 4096;
+  static constexpr uint32_t NO_OBJECT = UINT32_MAX;
+  static constexpr uint16_t MAX_DEPTH = 4096;
+  static constexpr uint16_t HARMLESS_DEPTH = 8;
 
   Result ReadFields(CPointer<CBase>& object, uint64_t dataSize);
+  void ForgetLastObject(const std::byte* start);
   uint32_t KeepVersions();
   uint32_t Number(uint64_t identifier);
   bool Identify(uint64_t identifier);
@@ -103,7 +104,7 @@ class Loader {
   std::span<const std::byte> section;
   const CIoBuffer& io;
   Record record;
-  uint64_t memoryLeft;  // that the file may ask for beyond its own size
+  LoadAllowance& allowance;
 
   std::vector<Entry> objects;                  // as they were read
   IdentifierTable identifiers;                 // of objects and links
@@ -113,10 +114,11 @@ class Loader {
   std::vector<std::pair<size_t, std::function<Result(const CLoadContext&)>>> later;
 
   float lastShare = 0;
-  size_t current = 0;  // the object that is being linked
+  uint32_t lastIdentifier = 0;  // its number
+  size_t current = 0;           // the object that is being linked
   bool resolving = true;
   bool linked = false;
-  bool suspicious = false;  // there may be a ring, or objects that lie too deep
+  bool suspicious = false;  // the objects form more than shallow trees
 };
 
 }  // namespace QV

@@ -3,20 +3,27 @@
 #include <algorithm>
 
 namespace QV {
+namespace {
+
+uint64_t AddSteps(uint64_t a, uint64_t b) {
+  return std::min(a + b, uint64_t{1} << 60);
+}
+
+}  // namespace
 
 class Walk::Collector final : public Parts {
  public:
   explicit Collector(Walk& walk) : walk(walk) {}
 
  protected:
-  void Strong(CStrongLink& part, unsigned rules) override { Push(part, rules); }
+  void Strong(CStrongLink& part, unsigned rules) override { Push(part.Object(), rules); }
   void Weak(CWeakLink& target, unsigned rules) override {
-    if ((rules & Saved) && walk.scope == ToBeSaved) Push(target, rules);
+    if ((rules & Saved) && walk.scope == ToBeSaved) Push(target.Object(), rules);
   }
 
  private:
-  void Push(const CAnyLink& link, unsigned rules) {
-    if (link) walk.stack.push_back({link.Object(), false, (rules & Chained) != 0});
+  void Push(CBase* object, unsigned rules) {
+    if (object) walk.stack.push_back({object, false, rules});
   }
 
   Walk& walk;
@@ -32,6 +39,7 @@ Walk::Event Walk::NextEvent() {
     CBase* object = event.object;
     if (event.done) {
       open.pop_back();
+      if (!(event.rules & Parts::Evaluated)) unfolded = AddSteps(unfolded, object->unfolded);
       Leave(event);
       object->walk = CBase::WalkState::Done;
       return event;
@@ -45,7 +53,9 @@ Walk::Event Walk::NextEvent() {
     open.push_back(object);
     object->walk = CBase::WalkState::Open;
     object->depthBelow = 0;
+    object->unfolded = 1;
     stack.back().done = true;
+    if (scope == Started) return event;
     const size_t first = stack.size();
     Collector collector(*this);
     object->ForEachPart(collector);
@@ -57,9 +67,14 @@ Walk::Event Walk::NextEvent() {
 
 void Walk::Leave(const Event& event) {
   stack.pop_back();
-  const auto below = static_cast<uint16_t>(std::min(event.object->depthBelow + !event.chained, UINT16_MAX));
+  const auto below =
+      static_cast<uint16_t>(std::min(event.object->depthBelow + !(event.rules & Parts::Chained), UINT16_MAX));
   depth = std::max(depth, below);
-  if (!open.empty()) open.back()->depthBelow = std::max(open.back()->depthBelow, below);
+  if (open.empty()) return;
+  CBase& owner = *open.back();
+  owner.depthBelow = std::max(owner.depthBelow, below);
+  if (event.rules & Parts::Evaluated)
+    owner.unfolded = AddSteps(owner.unfolded, event.object->unfolded * (event.rules & Parts::Twice ? 2 : 1));
 }
 
 void DropParts(CBase& object) {

@@ -24,6 +24,8 @@ class Parts {
     Saved = 16,          // a weak link whose target is saved too
     NullIfOutside = 32,  // a weak link that a clone drops when its target was not cloned too
     Chained = 64,        // the next object of a chain, which may be long: it lies no deeper than this one
+    Evaluated = 128,     // evaluation recurses into the part, however many owners have done so before
+    Twice = 256,         // and may do so twice
   };
 
   // What hangs below the object: searched, marked, registered and cloned with it.
@@ -78,7 +80,7 @@ class Parts {
 // While it lasts no other walk may meet the same objects.
 class Walk {
  public:
-  enum Scope { Owned, ToBeSaved };
+  enum Scope { Owned, ToBeSaved, Started };  // Started: nothing but the roots
 
   explicit Walk(Scope scope = Owned) : scope(scope) {}
   explicit Walk(CBase* root) : Walk(Owned) { Start(root); }
@@ -92,9 +94,9 @@ class Walk {
   }
 
   struct Event {
-    CBase* object;  // null at the end
-    bool done;      // false on meeting the object, true when all below it has been met
-    bool chained = false;
+    CBase* object;       // null at the end
+    bool done;           // false on meeting the object, true when all below it has been met
+    unsigned rules = 0;  // of the link that led to it
   };
   Event NextEvent();
 
@@ -111,6 +113,9 @@ class Walk {
   // How many objects lie below each other at the most, each chain counting as one.
   uint16_t Depth() const { return depth; }
 
+  // How many steps it may take to evaluate all that was met, where each owner of a part evaluates it anew.
+  uint64_t Unfolded() const { return unfolded; }
+
  private:
   class Collector;
 
@@ -119,6 +124,7 @@ class Walk {
   Scope scope;
   bool ring = false;
   uint16_t depth = 0;
+  uint64_t unfolded = 0;
   std::vector<Event> stack;
   std::vector<CBase*> open;  // the present object and those above it
   std::vector<CBase*> met;

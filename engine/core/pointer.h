@@ -3,6 +3,7 @@
 #include <concepts>
 #include <cstddef>
 #include <cstdint>
+#include <memory>
 #include <type_traits>
 #include <utility>
 #include <vector>
@@ -11,36 +12,62 @@ namespace QV {
 
 class CBase;
 
-// The place where an object is linked. While a file is read it may hold, in place of the object, the number
-// under which the loader will know it.
+class CBaseListener;
+
+// While a file is read a link may hold, in place of an address, the number under which the loader will know
+// its target.
+template <typename Address>
 class CAnyLink {
  public:
-  CBase* Object() const { return object; }
-  bool IsPending() const { return reinterpret_cast<uintptr_t>(object) & 1; }
-  size_t PendingNumber() const { return reinterpret_cast<uintptr_t>(object) >> 1; }
-
-  explicit operator bool() const { return object != nullptr; }
+  bool IsPending() const { return reinterpret_cast<uintptr_t>(address) & 1; }
+  size_t PendingNumber() const { return reinterpret_cast<uintptr_t>(address) >> 1; }
 
  protected:
-  constexpr CAnyLink() = default;
-  constexpr explicit CAnyLink(CBase* object) : object(object) {}
-  CAnyLink(const CAnyLink&) = default;
-  CAnyLink& operator=(const CAnyLink&) = default;
-  ~CAnyLink() = default;
+  static Address* Pending(size_t number) { return reinterpret_cast<Address*>(number << 1 | 1); }
+  bool IsBound() const { return address && !IsPending(); }
 
-  static CBase* Pending(size_t number) { return reinterpret_cast<CBase*>(number << 1 | 1); }
-
-  CBase* object = nullptr;
+  Address* address = nullptr;
 };
 
-// A link to an object that others keep alive.
-class CWeakLink : public CAnyLink {
- public:
-  void Set(CBase* target) { object = target; }
-  void SetPending(size_t number) { object = Pending(number); }
+// Stands for an object in the weak links to it, and outlives it as long as they do.
+struct Anchor {
+  CBase* object;  // null once it is gone
+  size_t holders = 1;
+  std::unique_ptr<std::vector<CBaseListener*>> listeners = {};
 
- protected:
-  using CAnyLink::CAnyLink;
+  void Release() {
+    if (--holders == 0) Free();
+  }
+
+ private:
+  void Free();
+};
+
+// A link to an object that others keep alive. It is null from the moment that the object is gone.
+class CWeakLink : public CAnyLink<Anchor> {
+ public:
+  constexpr CWeakLink() = default;
+  explicit inline CWeakLink(CBase* target);
+  CWeakLink(const CWeakLink& other) : CAnyLink(other) {
+    if (IsBound()) ++address->holders;
+  }
+  CWeakLink(CWeakLink&& other) noexcept { std::swap(address, other.address); }
+  CWeakLink& operator=(CWeakLink other) noexcept {
+    std::swap(address, other.address);
+    return *this;
+  }
+  ~CWeakLink() {
+    if (IsBound()) address->Release();
+  }
+
+  CBase* Object() const { return IsBound() ? address->object : nullptr; }
+  explicit operator bool() const { return IsPending() || Object(); }
+
+  void Set(CBase* target) { *this = CWeakLink(target); }
+  void SetPending(size_t number) {
+    Set(nullptr);
+    address = Pending(number);
+  }
 };
 
 template <typename T>
@@ -50,35 +77,41 @@ template <typename T>
 class CLink : public CWeakLink {
  public:
   constexpr CLink() = default;
-  constexpr CLink(T* target) : CWeakLink(target) {}
+  CLink(T* target) : CWeakLink(target) {}
   template <std::derived_from<T> U>
   CLink(const CPointer<U>& target) : CWeakLink(target.Get()) {}
 
-  T* Get() const { return static_cast<T*>(object); }
+  T* Get() const { return static_cast<T*>(Object()); }
   T* operator->() const { return Get(); }
   T& operator*() const { return *Get(); }
   operator T*() const { return Get(); }
 };
 
 // A share in an object: the last one to go deletes it.
-class CStrongLink : public CAnyLink {
+class CStrongLink : public CAnyLink<CBase> {
  public:
   constexpr CStrongLink() = default;
-  explicit CStrongLink(CBase* target) : CAnyLink(target) { AddReference(target); }
-  CStrongLink(const CStrongLink& other) : CStrongLink(other.object) {}
-  CStrongLink(CStrongLink&& other) noexcept : CAnyLink(std::exchange(other.object, nullptr)) {}
+  explicit CStrongLink(CBase* target) {
+    address = target;
+    AddReference();
+  }
+  CStrongLink(const CStrongLink& other) : CStrongLink(other.address) {}
+  CStrongLink(CStrongLink&& other) noexcept { std::swap(address, other.address); }
   CStrongLink& operator=(CStrongLink other) noexcept {
-    std::swap(object, other.object);
+    std::swap(address, other.address);
     return *this;
   }
-  ~CStrongLink() { ReleaseReference(object); }
+  ~CStrongLink() { ReleaseReference(); }
+
+  CBase* Object() const { return address; }
+  explicit operator bool() const { return address != nullptr; }
 
   void Set(CBase* target) { *this = CStrongLink(target); }
   void SetPending(size_t number) { *this = CStrongLink(Pending(number)); }
 
  private:
-  static inline void AddReference(CBase* target);
-  static inline void ReleaseReference(CBase* target);
+  inline void AddReference();
+  inline void ReleaseReference();
 };
 
 template <typename T>
@@ -90,7 +123,7 @@ class CPointer : public CStrongLink {
   requires std::derived_from<U, T> &&(!std::same_as<U, T>)CPointer(const CPointer<U>& other)
       : CStrongLink(other.Get()) {}
 
-  T* Get() const { return static_cast<T*>(object); }
+  T* Get() const { return static_cast<T*>(Object()); }
   T* operator->() const { return Get(); }
   T& operator*() const { return *Get(); }
   operator T*() const { return Get(); }

@@ -120,20 +120,23 @@ size_t Record::Count(size_t count, size_t bytes) {
 }
 
 bool Record::MayAllocate(uint64_t bytes) {
-  if (Reading()) Check(CLoadContext(*loader, loader->current).Reserve(bytes));
+  if (Reading() && !Allowance().Spend(bytes)) Fail(QV_E_OUTOFMEMORY);
   return !Failed();
 }
 
-uint64_t Record::MemoryLeft() const {
-  return loader->memoryLeft;
+LoadAllowance& Record::Allowance() const {
+  return loader->allowance;
+}
+
+void Record::FloatTime(Time& time) {
+  auto stored = static_cast<float>(time);
+  Value(stored);
+  if (Reading()) time = ToTime(stored);
 }
 
 void Record::Times(std::vector<Time>& times, int32_t major, int32_t minor) {
-  if (!Reading() || Since(major, minor)) return Array(times);
-  std::vector<float> seconds;
-  Array(seconds);
-  times.resize(seconds.size());
-  std::ranges::transform(seconds, times.begin(), ToTime);
+  if (Since(major, minor)) Array(times);
+  else List(times, sizeof(float), [this](Time& time) { FloatTime(time); });
 }
 
 void Record::Identity(const CBase& object) {

@@ -15,6 +15,7 @@
 #include "base/result.h"
 #include "engine/core/base.h"
 #include "engine/core/buffer.h"
+#include "engine/core/load_allowance.h"
 #include "engine/core/time.h"
 
 namespace QV {
@@ -165,6 +166,9 @@ class Record {
   }
   void KeyLevel(const ClassInfo& info);
 
+  // A time in a layout from before they were whole numbers.
+  void FloatTime(Time& time);
+
   // Times that were stored as floats before the given version of the level.
   void Times(std::vector<Time>& times, int32_t major, int32_t minor);
 
@@ -172,9 +176,8 @@ class Record {
   // With 0 there may be no bytes behind it: ask MayAllocate.
   size_t Count(size_t count, size_t bytes);
 
-  // For memory that a file asks for without having the bytes to fill it.
+  // For memory that a file asks for without having the bytes to fill it, where sound files never do.
   bool MayAllocate(uint64_t bytes);
-  uint64_t MemoryLeft() const;  // that MayAllocate would still allow, while reading
 
   // The identifier under which the file's links lead to the object.
   void Identity(const CBase& object);
@@ -195,6 +198,11 @@ class Record {
   }
 
   // --- Reading ---
+
+  LoadAllowance& Allowance() const;
+
+  // The level has a layout that the engine doesn't know: the record counts as one of an unknown class.
+  void UnknownLayout() { Fail(QV_E_UNKNOWNCLASS); }
 
   // Runs when all links of the file stand, before ResolveReferences: for old layouts whose fields have no
   // place in the object. The links that it needs are read with Link into variables that it keeps.

@@ -8,7 +8,7 @@ RecordSink::RecordSink(CIoBuffer& io, CProgress* progress)
     : io(io),
       progress(progress),
       record(Record::Mode::Writing, 301),
-      buffer(std::make_unique_for_overwrite<std::byte[]>(Capacity)) {
+      buffer(std::make_unique_for_overwrite<std::byte[]>(CAPACITY)) {
   record.sink = this;
 }
 
@@ -27,7 +27,7 @@ void RecordSink::Object(CBase& object, uint64_t size) {
 
 void RecordSink::WriteThrough(const void* data, size_t size) {
   if (Flush().Failed()) return;
-  if (size <= Capacity) return Write(data, size);
+  if (size <= CAPACITY) return Write(data, size);
   result = io.WriteOut(data, size, progress);
 }
 

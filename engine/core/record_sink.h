@@ -17,7 +17,7 @@ class RecordSink {
   RecordSink& operator=(const RecordSink&) = delete;
 
   void Write(const void* data, size_t size) {
-    if (size > Capacity - used) return WriteThrough(data, size);
+    if (size > CAPACITY - used) return WriteThrough(data, size);
     std::memcpy(buffer.get() + used, data, size);
     used += size;
   }
@@ -34,7 +34,7 @@ class RecordSink {
   Result Flush();
 
  private:
-  static constexpr size_t Capacity = 1 << 16;
+  static constexpr size_t CAPACITY = 1 << 16;
 
   void WriteThrough(const void* data, size_t size);
 

@@ -5,6 +5,7 @@
 #include <type_traits>
 
 #include "engine/core/base.h"
+#include "engine/core/revision.h"
 
 namespace QV {
 
@@ -21,7 +22,9 @@ struct FixedString {
 template <typename Class, typename Base, FixedString Name, int32_t Major, int32_t Minor>
 class Stored : public Base {
  public:
-  static constexpr ClassInfo Info{Name.text, &Base::Info, Major, Minor, ClassIdFromName(Name.text)};
+  static constexpr ClassInfo Info{Name.text, &Base::Info, InThisRevision({Name.text, Major, Minor}).major,
+                                  InThisRevision({Name.text, Major, Minor}).minor,
+                                  ClassIdFromName(Name.text)};
 
   const ClassInfo& GetClassInfo() const override { return Info; }
 

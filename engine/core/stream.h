@@ -10,6 +10,7 @@
 #include "base/progress.h"
 #include "engine/core/base.h"
 #include "engine/core/buffer.h"
+#include "engine/core/load_allowance.h"
 
 namespace QV {
 
@@ -83,7 +84,10 @@ class CStream {
 
  private:
   using ObjectList = std::vector<CPointer<CBase>>;
+  struct SaveList;
   struct SavePlan;
+
+  static constexpr std::string_view MAGIC = "_QVKest";
 
   static CBase* At(const ObjectList& list, uint32_t index) {
     return index < list.size() ? list[index].Get() : nullptr;
@@ -101,6 +105,7 @@ class CStream {
   CIoBuffer* io = nullptr;
   CProgress* progress = nullptr;
   int32_t version = 301;
+  LoadAllowance allowance{0};  // of the present load
   CPointer<CBase> thumbnail;
   ObjectList records;
   ObjectList extendInfo;

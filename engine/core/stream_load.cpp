@@ -12,9 +12,8 @@
 namespace QV {
 namespace {
 
-constexpr std::string_view Magic = "_QVKest";
-constexpr std::string_view OldMagic = "QVTamor";
-constexpr int32_t PresentVersion = 301;
+constexpr std::string_view OLD_MAGIC = "QVTamor";
+constexpr int32_t PRESENT_VERSION = 301;
 
 using UnknownClass = Loader::UnknownClass;
 
@@ -57,7 +56,7 @@ struct Piece {
 // A record of an old file would be wrong in a present one.
 UnknownClass KeepUnknown(bool skip, int32_t fileVersion) {
   if (!skip) return UnknownClass::Refused;
-  return fileVersion == PresentVersion ? UnknownClass::Kept : UnknownClass::Skipped;
+  return fileVersion == PRESENT_VERSION ? UnknownClass::Kept : UnknownClass::Skipped;
 }
 
 bool IsRootMarker(std::string_view text) {
@@ -72,8 +71,9 @@ Result CStream::Load(SkipOptions skipUnknown, uint32_t sections, CProgress* watc
   report.SetPosition(0);
   Reset();
   CValueStream values(*io, progress);
+  allowance = LoadAllowance(values.Left());
   if (const Result result = ReadHeader(values); result.Failed()) return result;
-  if (version == PresentVersion) return LoadSections(values, skipUnknown, sections, watcher);
+  if (version == PRESENT_VERSION) return LoadSections(values, skipUnknown, sections, watcher);
 
   report.Step(0.5f);
   Result result = QV_S_OK;
@@ -94,10 +94,10 @@ Result CStream::ReadHeader(CValueStream& values) {
   const std::string_view found(magic.data(), magic.size());
 
   int32_t major = 0, minor = 0;
-  if (found == Magic) {
+  if (found == MAGIC) {
     if (const Result result = values.Read(major); result.Failed()) return result;
     if (const Result result = values.Read(minor); result.Failed()) return result;
-  } else if (found == OldMagic) {
+  } else if (found == OLD_MAGIC) {
     std::array<char, 15> text{};  // the version follows 9 bytes that nobody reads
     if (const Result result = values.ReadBytes(text.data(), 14); result.Failed()) return result;
     if (std::sscanf(text.data() + 9, "%1d.%2d", &major, &minor) != 2) return QV_E_BADFORMAT;
@@ -106,7 +106,7 @@ Result CStream::ReadHeader(CValueStream& values) {
   }
 
   const int64_t stored = int64_t{major} * 100 + minor;
-  if (stored > PresentVersion) return QV_E_VERSION;
+  if (stored > PRESENT_VERSION) return QV_E_VERSION;
   version = static_cast<int32_t>(std::max<int64_t>(stored, 0));
   return QV_S_OK;
 }
@@ -143,7 +143,7 @@ Result CStream::LoadSections(CValueStream& values, SkipOptions skip, uint32_t se
 
 Result CStream::LoadSection(uint32_t section, std::span<const std::byte> bytes, bool skip,
                             CProgress* watcher) {
-  Loader loader(bytes, version, *io);
+  Loader loader(bytes, version, *io, allowance);
   if (section == Objects) return LoadObjects(loader, skip, watcher);
   const Result result = section == Thumbnail
                             ? LoadThumbnail(loader, skip)
@@ -154,7 +154,7 @@ Result CStream::LoadSection(uint32_t section, std::span<const std::byte> bytes, 
 // The parts of old files have no sizes: they follow each other, each behind a marker that may be empty.
 Result CStream::LoadOldFile(std::span<const std::byte> bytes, SkipOptions skip, uint32_t sections) {
   std::string_view marker;
-  Loader thumbnailPart(bytes, version, *io);
+  Loader thumbnailPart(bytes, version, *io, allowance);
   if (const Result result = thumbnailPart.ReadName(marker); result.Failed()) return result;
   if (version < 200) {
     if (marker != "_TamorThumbnail") return QV_E_BADFORMAT;
@@ -168,7 +168,7 @@ Result CStream::LoadOldFile(std::span<const std::byte> bytes, SkipOptions skip, 
 
   if (version >= 200) {
     if (!(sections & ExtendInfoList)) return QV_S_OK;
-    Loader listPart(bytes, version, *io);
+    Loader listPart(bytes, version, *io, allowance);
     if (const Result result = listPart.ReadName(marker); result.Failed()) return result;
     if (!marker.empty()) {
       if (marker != "_ExtendInfo") return QV_E_BADFORMAT;
@@ -179,7 +179,7 @@ Result CStream::LoadOldFile(std::span<const std::byte> bytes, SkipOptions skip, 
   }
 
   if (!(sections & (Objects | RawObjects))) return QV_S_OK;
-  Loader objectPart(bytes, version, *io);
+  Loader objectPart(bytes, version, *io, allowance);
   return LoadObjects(objectPart, skip & Objects, nullptr);
 }
 

@@ -10,13 +10,14 @@
 namespace QV {
 namespace {
 
-constexpr std::string_view Magic = "_QVKest";
-constexpr std::string_view RootMarker = "_Root";
-constexpr uint64_t RootMarkerSize = sizeof(uint32_t) + RootMarker.size();
-constexpr uint64_t FrameSize = 32;  // header and section sizes, as they are announced
+constexpr std::string_view ROOT_MARKER = "_Root";
+constexpr uint64_t ROOT_MARKER_SIZE = sizeof(uint32_t) + ROOT_MARKER.size();
+constexpr uint64_t FRAME_SIZE = 32;  // header and section sizes, as they are announced
+
+}  // namespace
 
 // What one section will hold.
-struct SaveList {
+struct CStream::SaveList {
   std::vector<CBase*> objects;
   std::vector<uint64_t> sizes;
   uint64_t size = 0;
@@ -34,7 +35,7 @@ struct SaveList {
       walk.Start(root);
       while (CBase* object = walk.Next()) objects.push_back(object);
     }
-    size = RootMarkerSize * roots.size();
+    size = ROOT_MARKER_SIZE * roots.size();
   }
 
   // Objects encode what they store encoded before they are measured.
@@ -50,8 +51,6 @@ struct SaveList {
 
   uint64_t Largest() const { return sizes.empty() ? 0 : std::ranges::max(sizes); }
 };
-
-}  // namespace
 
 // All that a save writes, measured.
 struct CStream::SavePlan {
@@ -73,7 +72,7 @@ struct CStream::SavePlan {
   }
 
   uint64_t Total() const {
-    return FrameSize + thumbnail.size + records.size + extendInfo.size + scene.size + raw.size();
+    return FRAME_SIZE + thumbnail.size + records.size + extendInfo.size + scene.size + raw.size();
   }
   uint64_t Largest() const {
     return std::max({uint64_t{16}, thumbnail.Largest(), records.Largest(), extendInfo.Largest(),
@@ -98,7 +97,7 @@ Result CStream::Save(uint32_t sections) try {
   if (const Result result = io->SetOutputInfo(plan.Total(), plan.Largest()); result.Failed()) return result;
 
   RecordSink sink(*io, progress);
-  sink.Write(Magic.data(), Magic.size());
+  sink.Write(MAGIC.data(), MAGIC.size());
   sink.Value(int32_t{3});
   sink.Value(int32_t{1});
   for (const SaveList* list : {&plan.thumbnail, &plan.records, &plan.extendInfo}) {
@@ -110,7 +109,7 @@ Result CStream::Save(uint32_t sections) try {
   if (!plan.raw.empty()) sink.Write(plan.raw.data(), plan.raw.size());
   const std::unordered_set<const CBase*> rootSet(roots.begin(), roots.end());
   for (size_t i = 0; i < plan.scene.objects.size(); ++i) {
-    if (rootSet.contains(plan.scene.objects[i])) sink.Name(RootMarker);
+    if (rootSet.contains(plan.scene.objects[i])) sink.Name(ROOT_MARKER);
     sink.Object(*plan.scene.objects[i], plan.scene.sizes[i]);
   }
   return sink.Flush();

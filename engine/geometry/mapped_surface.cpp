@@ -1,5 +1,6 @@
 #include "engine/geometry/mapped_surface.h"
 
+#include "engine/core/animation/data_collector.h"
 #include "engine/core/parts.h"
 
 namespace QV {
@@ -27,10 +28,10 @@ Result CMappedSurface::UpdateWorldXYZ() {
   return QV_S_OK;
 }
 
-Result CMappedSurface::CollectDataControlledObjects(std::set<CTamor*>& objects) {
-  if (const Result result = CGeometry::CollectDataControlledObjects(objects); result.Failed()) return result;
-  objects.insert(this);
-  return CollectDataControlledParts(UVWMaps, objects);
+void CMappedSurface::ListDataControlled(DataCollector& collector) {
+  CGeometry::ListDataControlled(collector);
+  collector.Add(*this);
+  collector.EnterAll(UVWMaps);
 }
 
 }  // namespace QV

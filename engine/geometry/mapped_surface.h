@@ -16,7 +16,7 @@ class CMappedSurface : public CGeometry {
 
   Result ApplyControls(Time time) override;
   virtual Result UpdateWorldXYZ();
-  Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
+  void ListDataControlled(DataCollector& collector) override;
 };
 
 }  // namespace QV

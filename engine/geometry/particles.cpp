@@ -3,6 +3,7 @@
 #include <array>
 #include <new>
 
+#include "engine/core/animation/data_collector.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
@@ -100,9 +101,9 @@ Result CParticles::ApplyControls(Time time) {
   return QV_S_OK;
 }
 
-Result CParticles::CollectDataControlledObjects(std::set<CTamor*>& objects) {
-  objects.insert(this);
-  return CGeometry::CollectDataControlledObjects(objects);
+void CParticles::ListDataControlled(DataCollector& collector) {
+  CGeometry::ListDataControlled(collector);
+  collector.Add(*this);
 }
 
 // Only the place is known: how far the particles reach depends on the host's drawing.

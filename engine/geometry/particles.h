@@ -61,7 +61,7 @@ class CParticles : public Stored<CParticles, CGeometry, "CParticles", 2, 2>, pub
   void ResetRuntimeData();
 
   Result ApplyControls(Time time) override;
-  Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
+  void ListDataControlled(DataCollector& collector) override;
   Result ComputeBoundingBox() override;
 
  private:

@@ -6,6 +6,7 @@
 #include <new>
 #include <utility>
 
+#include "engine/core/animation/data_collector.h"
 #include "engine/core/math/random.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/record.h"
@@ -65,7 +66,7 @@ void CPath::Transfer(Record& record) {
 // The terrain may not stand yet: a host that wants the path on it calls Update again.
 void CPath::FinishLoading(Record& record) {
   constexpr size_t sampleSize = 3 * sizeof(float) + sizeof(Vector);  // in the four lists of samples
-  const uint64_t memory = record.MemoryLeft();
+  const uint64_t memory = record.Allowance().Left();
   const bool project = std::exchange(ProjectToTerrain, false);
   static_cast<void>(Update(-1, std::min<uint64_t>(MOST_SAMPLES, memory / sampleSize)));
   record.MayAllocate(std::min<uint64_t>(memory, Length.size() * sampleSize));
@@ -262,9 +263,9 @@ void CPath::UpdateControlFrames() {
   }
 }
 
-Result CPath::CollectDataControlledObjects(std::set<CTamor*>& objects) {
-  objects.insert(this);
-  return CSpatial::CollectDataControlledObjects(objects);
+void CPath::ListDataControlled(DataCollector& collector) {
+  CSpatial::ListDataControlled(collector);
+  collector.Add(*this);
 }
 
 Result CPath::ComputeBoundingBox() {

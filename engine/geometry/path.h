@@ -62,7 +62,7 @@ class CPath : public Stored<CPath, CSpatial, "CPath", 1, 3>, public CPathCurve {
                              bool useUp) const;
 
   Result ApplyControls(Time time) override;
-  Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
+  void ListDataControlled(DataCollector& collector) override;
   Result ComputeBoundingBox() override;
   Result CollectChildBounds(CBound& bound, bool skipHidden) override;
 

@@ -11,16 +11,16 @@
 namespace QV {
 namespace {
 
-constexpr CMmfHandle kFirstHandle = 65537;
+constexpr CMmfHandle FIRST_HANDLE = 65537;
 
 // What stands after the last row, so that a pixel can be read as one word.
 int32_t SpareBytes(int32_t format) {
-  return std::max(0, 4 - kBytesPerPixel[format]);
+  return std::max(0, 4 - BYTES_PER_PIXEL[format]);
 }
 
 void ReleaseStorage(CPixelBuffer& buffer) {
   static_cast<void>(UnMapPixelBufferAll(buffer));
-  if (buffer.handle >= kFirstHandle) {
+  if (buffer.handle >= FIRST_HANDLE) {
     CMmf::MemFree(buffer.handle);
   } else if (buffer.storage != PS_BORROWED) {
     delete[] buffer.data;
@@ -43,21 +43,21 @@ bool HasShape(const CPixelBuffer& buffer, int32_t width, int32_t height, int32_t
 
 // Storage for the shape, with undefined content.
 Result Reserve(CPixelBuffer& buffer, int32_t width, int32_t height, int32_t format) {
-  if (format < 0 || format >= std::ssize(kBytesPerPixel)) return QV_E_INVALIDARG;
+  if (format < 0 || format >= std::ssize(BYTES_PER_PIXEL)) return QV_E_INVALIDARG;
   if (HasShape(buffer, width, height, format)) return buffer.PixelBytes() ? QV_S_OK : QV_E_INVALIDARG;
   if (buffer.storage == PS_BORROWED || width < 0 || height < 0) return QV_E_INVALIDARG;
 
-  int64_t stride = int64_t{width} * kBytesPerPixel[format];
+  int64_t stride = int64_t{width} * BYTES_PER_PIXEL[format];
   if (buffer.rowAlignment) stride = (stride + 3) & ~int64_t{3};
-  constexpr int64_t kLimit = std::numeric_limits<int32_t>::max();
-  if (stride > kLimit || stride * height + SpareBytes(format) > kLimit) return QV_E_INVALIDARG;
+  constexpr int64_t LIMIT = std::numeric_limits<int32_t>::max();
+  if (stride > LIMIT || stride * height + SpareBytes(format) > LIMIT) return QV_E_INVALIDARG;
   const size_t size = static_cast<size_t>(stride * height + SpareBytes(format));
   if (size == 0) return QV_E_INVALIDARG;
 
   buffer.width = width;
   buffer.height = height;
   buffer.format = static_cast<EPixelFormat>(format);
-  buffer.bytesPerPixel = kBytesPerPixel[format];
+  buffer.bytesPerPixel = BYTES_PER_PIXEL[format];
   buffer.stride = static_cast<int32_t>(stride);
   return NewStorage(buffer, size) ? QV_S_OK : QV_E_OUTOFMEMORY;
 }
@@ -153,7 +153,7 @@ void FreePixelBuffer(CPixelBuffer& buffer) {
 }
 
 bool PixelBufferHasData(const CPixelBuffer& buffer) {
-  return buffer.data || (buffer.storage == PS_BLOCK && buffer.handle >= kFirstHandle);
+  return buffer.data || (buffer.storage == PS_BLOCK && buffer.handle >= FIRST_HANDLE);
 }
 
 Result MapPixelBuffer(const CPixelBuffer& buffer) {

@@ -27,7 +27,7 @@ enum EPixelFormat : int32_t {
   PF_RGB8 = 12,
 };
 
-inline constexpr int32_t kBytesPerPixel[] = {4, 3, 2, 2, 2, 1, 12, 6, 8, 6, 2, 2, 3};
+inline constexpr int32_t BYTES_PER_PIXEL[] = {4, 3, 2, 2, 2, 1, 12, 6, 8, 6, 2, 2, 3};
 
 enum EPixelStorage : uint16_t {
   PS_HEAP = 0,

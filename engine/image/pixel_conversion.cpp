@@ -32,12 +32,12 @@ uint8_t ToByte(uint16_t biased) {
 }
 
 // The sums are made in this order, in single precision.
-constexpr float kRed = 0.2126f, kGreen = 0.7152f, kBlue = 0.0722f;
+constexpr float RED = 0.2126f, GREEN = 0.7152f, BLUE = 0.0722f;
 uint8_t Luma(Colour c) {
-  return static_cast<uint8_t>(kBlue * c.blue + kGreen * c.green + kRed * c.red);
+  return static_cast<uint8_t>(BLUE * c.blue + GREEN * c.green + RED * c.red);
 }
 uint8_t Luma(uint16_t red, uint16_t green, uint16_t blue) {
-  return static_cast<uint8_t>(static_cast<uint32_t>(kRed * red + kGreen * green + kBlue * blue) >> 8);
+  return static_cast<uint8_t>(static_cast<uint32_t>(RED * red + GREEN * green + BLUE * blue) >> 8);
 }
 
 template <EPixelFormat From>
@@ -119,12 +119,12 @@ template <EPixelFormat From, EPixelFormat To>
 [[gnu::target_clones("avx2", "default")]] void ConvertRow(const uint8_t* __restrict from,
                                                           uint8_t* __restrict to, size_t pixels) {
   for (size_t i = 0; i < pixels; ++i)
-    ConvertPixel<From, To>(from + i * kBytesPerPixel[From], to + i * kBytesPerPixel[To]);
+    ConvertPixel<From, To>(from + i * BYTES_PER_PIXEL[From], to + i * BYTES_PER_PIXEL[To]);
 }
 
 using RowConverter = void (*)(const uint8_t* from, uint8_t* to, size_t pixels);
 using ConverterTable =
-    std::array<std::array<RowConverter, std::size(kBytesPerPixel)>, std::size(kBytesPerPixel)>;
+    std::array<std::array<RowConverter, std::size(BYTES_PER_PIXEL)>, std::size(BYTES_PER_PIXEL)>;
 
 template <EPixelFormat From, EPixelFormat... To>
 constexpr void Add(ConverterTable& table) {
@@ -132,7 +132,7 @@ constexpr void Add(ConverterTable& table) {
 }
 
 // Each format and those that it can be converted to.
-constexpr ConverterTable kConverters = [] {
+constexpr ConverterTable CONVERTERS = [] {
   ConverterTable table{};
   Add<PF_BGRA8, PF_BGR8, PF_RGB565, PF_RGB_FLOAT, PF_RGB16, PF_RGB8>(table);
   Add<PF_BGR8, PF_BGRA8, PF_RGB565, PF_GREY8, PF_RGB_FLOAT, PF_RGB16, PF_GREY16>(table);
@@ -159,12 +159,12 @@ Result ConvertInPlace(CPixelBuffer& buffer, int32_t format) {
 }  // namespace
 
 Result ConvertPixelBuffer(const CPixelBuffer& source, int32_t format, CPixelBuffer& destination) {
-  if (!PixelBufferHasData(source) || format < 0 || format >= std::ssize(kBytesPerPixel))
+  if (!PixelBufferHasData(source) || format < 0 || format >= std::ssize(BYTES_PER_PIXEL))
     return QV_E_INVALIDARG;
   if (&source == &destination) return ConvertInPlace(destination, format);
   if (source.format == format) return CopyPixelBuffer(destination, source);
 
-  const RowConverter convert = kConverters[source.format][format];
+  const RowConverter convert = CONVERTERS[source.format][format];
   const Result result = convert ? AllocatePixelBuffer(destination, source.width, source.height, format)
                                 : CreatePixelBuffer(destination, source.width, source.height, format);
   if (result.Failed()) return result;

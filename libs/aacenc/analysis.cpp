@@ -11,7 +11,7 @@ namespace {
 
 using std::numbers::pi;
 
-constexpr double kLeastWeight = 1.0 / (1 << 15);
+constexpr double LEAST_WEIGHT = 1.0 / (1 << 15);
 
 double Bark(double hertz) {
   return 13 * std::atan(0.00076 * hertz) + 3.5 * std::atan(hertz * hertz / (7500.0 * 7500.0));
@@ -40,15 +40,15 @@ int64_t BitLength(int64_t value) {
 }  // namespace
 
 AnalysisModel::AnalysisModel(const SampleRate& rate, int bandwidth)
-    : fft(kFrameLines),
-      window(kWindowSamples),
-      roots(kFrameLines),
+    : fft(FRAME_LINES),
+      window(WINDOW_SAMPLES),
+      roots(FRAME_LINES),
       partitions(rate.bands.size() - 1),
-      lineCount(bandwidth * int64_t{kFrameLines} / (rate.hertz / 2)) {
-  for (int i = 0; i < kWindowSamples; ++i) {
-    window[i] = std::lround(32767 * (0.5 - 0.5 * std::cos(2 * pi * (i + 0.5) / kWindowSamples)));
+      lineCount(bandwidth * int64_t{FRAME_LINES} / (rate.hertz / 2)) {
+  for (int i = 0; i < WINDOW_SAMPLES; ++i) {
+    window[i] = std::lround(32767 * (0.5 - 0.5 * std::cos(2 * pi * (i + 0.5) / WINDOW_SAMPLES)));
   }
-  for (int i = 0; i < kFrameLines; ++i) roots[i] = UnitRoot(pi * i / kFrameLines);
+  for (int i = 0; i < FRAME_LINES; ++i) roots[i] = UnitRoot(pi * i / FRAME_LINES);
   MakePartitions(rate);
 }
 
@@ -57,15 +57,15 @@ void AnalysisModel::MakePartitions(const SampleRate& rate) {
   for (size_t i = 0; i < partitions.size(); ++i) {
     Partition& partition = partitions[i];
     partition.firstLine = rate.bands[i];
-    partition.lastLine = std::min<int>(rate.bands[i + 1], kFrameLines - 1);
-    const double centre = (partition.firstLine + partition.lastLine) / 2.0 * rate.hertz / kWindowSamples;
+    partition.lastLine = std::min<int>(rate.bands[i + 1], FRAME_LINES - 1);
+    const double centre = (partition.firstLine + partition.lastLine) / 2.0 * rate.hertz / WINDOW_SAMPLES;
     partition.quiet = std::lround(QuietPower(centre));
     barks.push_back(Bark(centre));
   }
   for (size_t i = 0; i < partitions.size(); ++i) {
     std::vector<double> weights;
     for (double bark : barks) weights.push_back(Spreading(barks[i] - bark));
-    const auto heard = [](double weight) { return weight >= kLeastWeight; };
+    const auto heard = [](double weight) { return weight >= LEAST_WEIGHT; };
     const auto first = std::ranges::find_if(weights, heard);
     const auto last = std::find_if_not(first, weights.end(), heard);
     const double sum = std::accumulate(first, last, 0.0);
@@ -76,14 +76,14 @@ void AnalysisModel::MakePartitions(const SampleRate& rate) {
   }
 }
 
-void AnalysisModel::ComputePowers(std::span<const int16_t, kWindowSamples> samples, Powers& powers) const {
-  std::array<Complex, kFrameLines> work;
+void AnalysisModel::ComputePowers(std::span<const int16_t, WINDOW_SAMPLES> samples, Powers& powers) const {
+  std::array<Complex, FRAME_LINES> work;
   const auto windowed = [&](int i) { return samples[i] * window[i] >> 15; };
-  for (int i = 0; i < kFrameLines; ++i) work[fft.Slot(i)] = {windowed(2 * i), windowed(2 * i + 1)};
+  for (int i = 0; i < FRAME_LINES; ++i) work[fft.Slot(i)] = {windowed(2 * i), windowed(2 * i + 1)};
   fft.Run(work);
   // Even samples went in as real parts and odd ones as imaginary parts: split their spectra and join them.
   for (int i = 0; i < lineCount; ++i) {
-    const Complex a = work[i], b = work[-i & (kFrameLines - 1)];
+    const Complex a = work[i], b = work[-i & (FRAME_LINES - 1)];
     const Complex odd = Rotate({a.im + b.im, b.re - a.re}, roots[i]);
     const int64_t re = a.re + b.re + odd.re, im = a.im - b.im + odd.im;
     powers[i] = (re * re + im * im) >> 18;
@@ -105,13 +105,13 @@ int AnalysisModel::ThresholdFactor(const Powers& powers) const {
   return std::lround((1 << 14) * std::pow(10, -(3 + 15 * (tonality / 32768.0)) / 10));
 }
 
-void AnalysisModel::AnalyseChannel(std::span<const int16_t, kWindowSamples> samples, History& history,
+void AnalysisModel::AnalyseChannel(std::span<const int16_t, WINDOW_SAMPLES> samples, History& history,
                                    std::span<int64_t> ratios) const {
   Powers powers;
   ComputePowers(samples, powers);
   const int factor = ThresholdFactor(powers);
 
-  std::array<int64_t, kMaxBands> energies;
+  std::array<int64_t, MAX_BANDS> energies;
   for (size_t i = 0; i < partitions.size(); ++i) {
     energies[i] = 0;
     for (int line = partitions[i].firstLine; line <= partitions[i].lastLine; ++line)
@@ -128,10 +128,10 @@ void AnalysisModel::AnalyseChannel(std::span<const int16_t, kWindowSamples> samp
 
     // The band lacks the line that its partition shares with the next one.
     const int partitionWidth = partition.lastLine - partition.firstLine + 1;
-    const bool shared = partition.lastLine < kFrameLines - 1;
+    const bool shared = partition.lastLine < FRAME_LINES - 1;
     const int64_t energy = energies[i] - (shared ? powers[partition.lastLine] : 0);
     const int64_t accepted = threshold * (partitionWidth - shared) / partitionWidth;
-    ratios[i] = energy == 0 ? 0 : std::min((accepted << 14) / energy, kMaskedRatio);
+    ratios[i] = energy == 0 ? 0 : std::min((accepted << 14) / energy, MASKED_RATIO);
   }
 }
 

@@ -10,8 +10,8 @@
 
 namespace Sonvex {
 
-constexpr int kMaxBands = 51;
-constexpr int64_t kMaskedRatio = 1073741;  // more noise than any band's signal: it needs no care
+constexpr int MAX_BANDS = 51;
+constexpr int64_t MASKED_RATIO = 1073741;  // more noise than any band's signal: it needs no care
 
 // Decides how much noise the ear accepts in each scale-factor band of a frame. The bands are the partitions
 // of the model; their tables follow from the sampling rate.
@@ -19,15 +19,15 @@ class AnalysisModel {
  public:
   // What is remembered of one channel: the thresholds of the frame before.
   struct History {
-    std::array<int64_t, kMaxBands> thresholds;
+    std::array<int64_t, MAX_BANDS> thresholds;
     History() { thresholds.fill(0x2D0000); }
   };
 
   AnalysisModel(const SampleRate& rate, int bandwidth);
 
-  // For each band the accepted noise energy over the signal's energy, times 2^14, up to kMaskedRatio; 0 for a
+  // For each band the accepted noise energy over the signal's energy, times 2^14, up to MASKED_RATIO; 0 for a
   // silent band.
-  void AnalyseChannel(std::span<const int16_t, kWindowSamples> samples, History& history,
+  void AnalyseChannel(std::span<const int16_t, WINDOW_SAMPLES> samples, History& history,
                       std::span<int64_t> ratios) const;
 
  private:
@@ -37,10 +37,10 @@ class AnalysisModel {
     int firstNeighbour;
     std::vector<int32_t> weights;  // Q15: what spreads here from the neighbours, in sum 1
   };
-  using Powers = std::array<int64_t, kFrameLines>;
+  using Powers = std::array<int64_t, FRAME_LINES>;
 
   void MakePartitions(const SampleRate& rate);
-  void ComputePowers(std::span<const int16_t, kWindowSamples> samples, Powers& powers) const;
+  void ComputePowers(std::span<const int16_t, WINDOW_SAMPLES> samples, Powers& powers) const;
   int ThresholdFactor(const Powers& powers) const;
 
   FixedFft fft;

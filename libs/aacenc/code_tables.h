@@ -8,7 +8,7 @@ namespace Sonvex {
 // A code word of the AAC standard with a 1 bit before it, which marks its length.
 using CodeWord = uint32_t;
 
-constexpr int kEscape = 16;  // in the last codebook a magnitude of 16 or more
+constexpr int ESCAPE = 16;  // in the last codebook a magnitude of 16 or more
 
 // A spectral codebook codes tuples of quantised values. Its index counts through them, the last value
 // fastest. Unsigned codebooks hold magnitudes; a sign bit follows for each value that isn't 0.
@@ -18,8 +18,8 @@ struct Codebook {
   bool isSigned;
 };
 
-extern const Codebook kCodebooks[12];                      // by their number, 1 to 11
-extern const std::span<const CodeWord> kScaleFactorCodes;  // by the difference of two scale factors + 60
+extern const Codebook CODEBOOKS[12];                        // by their number, 1 to 11
+extern const std::span<const CodeWord> SCALE_FACTOR_CODES;  // by the difference of two scale factors + 60
 
 // A sampling rate of MPEG-4 and the scale-factor bands of its long window: the first line of each, then 1024.
 struct SampleRate {
@@ -27,6 +27,6 @@ struct SampleRate {
   std::span<const uint16_t> bands;
 };
 
-extern const SampleRate kSampleRates[12];  // by their index in stream headers
+extern const SampleRate SAMPLE_RATES[12];  // by their index in stream headers
 
 }  // namespace Sonvex

@@ -5,19 +5,19 @@
 namespace Sonvex {
 namespace {
 
-constexpr int kMaxChannels = 6;
-constexpr int kMaxChannelBits = 6144;  // of one frame: more than that no decoder has to take
-constexpr int kSilentBits = 118;       // enough for a silent channel
-constexpr int kConstantSizeFlag = 0x10;
-constexpr int kAdif = 0, kAdts = 1;  // header types
-constexpr int kEndBits = 3;
-constexpr int kSsrProfile = 2;
+constexpr int MAX_CHANNELS = 6;
+constexpr int MAX_CHANNEL_BITS = 6144;  // of one frame: more than that no decoder has to take
+constexpr int SILENT_BITS = 118;        // enough for a silent channel
+constexpr int CONSTANT_SIZE_FLAG = 0x10;
+constexpr int ADIF = 0, ADTS = 1;  // header types
+constexpr int END_BITS = 3;
+constexpr int SSR_PROFILE = 2;
 
 // The low-frequency channel's share of the bits.
-constexpr double kLowShare = 0.14;
-constexpr int kLeastLowBits = 200;
-constexpr int kLowLines = 13;
-constexpr int kLowMaskedBands = 4;
+constexpr double LOW_SHARE = 0.14;
+constexpr int LEAST_LOW_BITS = 200;
+constexpr int LOW_LINES = 13;
+constexpr int LOW_MASKED_BANDS = 4;
 
 int Share(int bits, double part) {
   return static_cast<int>(RoundQ28(int64_t{bits} * ToQ28(part)));
@@ -35,27 +35,27 @@ int GetBandwidthFactor(const MusicEncoreConfig& config) {
 }  // namespace
 
 FrameRate::FrameRate(const MusicEncoreConfig& config) {
-  constexpr double kReservoirShares[] = {0.135, 0.168, 0.168, 0.1};  // by profile
+  constexpr double RESERVOIR_SHARES[] = {0.135, 0.168, 0.168, 0.1};  // by profile
   const float bits = static_cast<float>(config.channels) * static_cast<float>(config.bitRatePerChannel) *
                          1024 / static_cast<float>(config.sampleRate) +
                      0.5f;
-  average = static_cast<int>(std::min<float>(bits, config.channels * kMaxChannelBits));
+  average = static_cast<int>(std::min<float>(bits, config.channels * MAX_CHANNEL_BITS));
   maximum = average + 1000;
-  room = std::min(maximum, config.channels * kMaxChannelBits) - average;
-  constantSize = (config.toolFlags & kConstantSizeFlag) != 0;
-  reservoir = static_cast<int>(average * kReservoirShares[config.profile]);
+  room = std::min(maximum, config.channels * MAX_CHANNEL_BITS) - average;
+  constantSize = (config.toolFlags & CONSTANT_SIZE_FLAG) != 0;
+  reservoir = static_cast<int>(average * RESERVOIR_SHARES[config.profile]);
   bandwidth = config.sampleRate / 2 * GetBandwidthFactor(config) / 1024;
 }
 
 Failure Encoder::Open(MusicEncoreConfig& config, std::unique_ptr<Encoder>& encoder) {
-  if (config.profile < 0 || config.profile > 3 || config.profile == kSsrProfile) return "Profile setup error";
-  if (config.channels < 1 || config.channels > kMaxChannels) return "";
+  if (config.profile < 0 || config.profile > 3 || config.profile == SSR_PROFILE) return "Profile setup error";
+  if (config.channels < 1 || config.channels > MAX_CHANNELS) return "";
   // Stream headers have 23 bits for the rate.
   if (config.bitRatePerChannel < 1 || config.bitRatePerChannel >= (1 << 23) / config.channels) return "";
-  const auto known = std::ranges::find(kSampleRates, config.sampleRate, &SampleRate::hertz);
-  if (known == std::end(kSampleRates)) return "GetMaxPredSfb: unsupported sampling rate";
-  std::unique_ptr<Encoder> opened(new Encoder(config, static_cast<int>(known - std::begin(kSampleRates))));
-  if (config.headerType == kAdif && opened->elements.empty()) return "";
+  const auto known = std::ranges::find(SAMPLE_RATES, config.sampleRate, &SampleRate::hertz);
+  if (known == std::end(SAMPLE_RATES)) return "GetMaxPredSfb: unsupported sampling rate";
+  std::unique_ptr<Encoder> opened(new Encoder(config, static_cast<int>(known - std::begin(SAMPLE_RATES))));
+  if (config.headerType == ADIF && opened->elements.empty()) return "";
   config = opened->config;
   encoder = std::move(opened);
   return nullptr;
@@ -66,17 +66,17 @@ Encoder::Encoder(const MusicEncoreConfig& wanted, int rateIndex)
       rateIndex(rateIndex),
       rate(wanted),
       elements(ArrangeChannels(wanted.channels, wanted.lfe != 0)),
-      model(kSampleRates[rateIndex], rate.bandwidth),
+      model(SAMPLE_RATES[rateIndex], rate.bandwidth),
       channels(wanted.channels) {
-  for (Channel& channel : channels) channel.stream.bands = kSampleRates[rateIndex].bands;
-  config.samplesPerFrame = kFrameLines;
+  for (Channel& channel : channels) channel.stream.bands = SAMPLE_RATES[rateIndex].bands;
+  config.samplesPerFrame = FRAME_LINES;
   config.maxFrameBytes = rate.maximum / 8 + 20;
   decoderConfig = MakeDecoderConfig(config, rateIndex);
-  if (config.headerType == kAdif) header = MakeAdifHeader(config, rateIndex, elements);
-  if (config.headerType == kAdts) {
-    header.resize(kAdtsHeaderBytes);
+  if (config.headerType == ADIF) header = MakeAdifHeader(config, rateIndex, elements);
+  if (config.headerType == ADTS) {
+    header.resize(ADTS_HEADER_BYTES);
     BitWriter writer(header);
-    WriteAdtsHeader(writer, config, rateIndex, kAdtsHeaderBytes);
+    WriteAdtsHeader(writer, config, rateIndex, ADTS_HEADER_BYTES);
   }
   config.decoderConfig = decoderConfig.data();
   config.decoderConfigBytes = static_cast<int32_t>(decoderConfig.size());
@@ -88,8 +88,8 @@ Encoder::Encoder(const MusicEncoreConfig& wanted, int rateIndex)
 void Encoder::TakeSamples(const int16_t* interleaved) {
   for (size_t i = 0; i < channels.size(); ++i) {
     auto& samples = channels[i].samples;
-    std::copy(samples.begin() + kFrameLines, samples.end(), samples.begin());
-    for (int j = 0; j < kFrameLines; ++j) samples[kWindowSamples + j] = interleaved[j * channels.size() + i];
+    std::copy(samples.begin() + FRAME_LINES, samples.end(), samples.begin());
+    for (int j = 0; j < FRAME_LINES; ++j) samples[WINDOW_SAMPLES + j] = interleaved[j * channels.size() + i];
   }
 }
 
@@ -97,38 +97,38 @@ int Encoder::GetBudget(size_t channel, int usedBits) const {
   const int available = rate.average - usedBits;
   int spare = rate.reservoir;
   if (rate.constantSize) {
-    spare = Share((rate.maximum - usedBits) / 8 * 8 - rate.average - kEndBits, 0.2);
+    spare = Share((rate.maximum - usedBits) / 8 * 8 - rate.average - END_BITS, 0.2);
   } else if (config.lfe == 0) {
     spare = Share(spare, 0.9);
   }
   // A debt may cost a frame its sound, but not the bits that silence takes.
-  const int least = std::min(spare, config.channels * kSilentBits - available);
+  const int least = std::min(spare, config.channels * SILENT_BITS - available);
   spare = std::clamp(spare + reserve, least, rate.room);
   if (config.lfe == 0) return available / config.channels + spare / config.channels;
 
   const int others = config.channels - 1;
-  const int low = std::max(kLeastLowBits, Share(available, kLowShare) / others);
-  if (IsLowFrequency(channel)) return low + Share(spare, kLowShare) / others;
-  return (available - low) / others + Share(spare, 1 - kLowShare / others) / others;
+  const int low = std::max(LEAST_LOW_BITS, Share(available, LOW_SHARE) / others);
+  if (IsLowFrequency(channel)) return low + Share(spare, LOW_SHARE) / others;
+  return (available - low) / others + Share(spare, 1 - LOW_SHARE / others) / others;
 }
 
 bool Encoder::CodeChannel(size_t index, int budget) {
   Channel& channel = channels[index];
   const auto bands = channel.stream.bands;
-  const std::span coded = std::span(channel.samples).first<kWindowSamples>();
-  std::array<int64_t, kCodedBands> ratios, energies;
+  const std::span coded = std::span(channel.samples).first<WINDOW_SAMPLES>();
+  std::array<int64_t, CODED_BANDS> ratios, energies;
   model.AnalyseChannel(coded, channel.history, ratios);
 
-  std::array<int32_t, kFrameLines> lines;
+  std::array<int32_t, FRAME_LINES> lines;
   mdct.Run(coded, lines);
-  const int bandwidthLines = rate.bandwidth * kFrameLines / (config.sampleRate / 2) + 1;
-  int end = std::min(kFrameLines, bandwidthLines);
+  const int bandwidthLines = rate.bandwidth * FRAME_LINES / (config.sampleRate / 2) + 1;
+  int end = std::min(FRAME_LINES, bandwidthLines);
   if (IsLowFrequency(index)) {
-    end = kLowLines;
-    std::fill_n(ratios.begin(), kLowMaskedBands, kMaskedRatio);
+    end = LOW_LINES;
+    std::fill_n(ratios.begin(), LOW_MASKED_BANDS, MASKED_RATIO);
   }
   std::fill(lines.begin() + end, lines.end(), 0);
-  for (int band = 0; band < kCodedBands; ++band) {
+  for (int band = 0; band < CODED_BANDS; ++band) {
     energies[band] = 0;
     for (int i = bands[band]; i < bands[band + 1]; ++i)
       energies[band] += int64_t{lines[i] >> 8} * (lines[i] >> 8);
@@ -151,7 +151,7 @@ void Encoder::WriteElements(BitWriter& writer) const {
 Failure Encoder::EncodeFrame(MusicEncoreFrame& frame) {
   if (elements.empty()) return "";
   TakeSamples(frame.samples);
-  const int headerBits = config.headerType == kAdts ? 8 * kAdtsHeaderBytes : 0;
+  const int headerBits = config.headerType == ADTS ? 8 * ADTS_HEADER_BYTES : 0;
   for (size_t i = 0; i < channels.size(); ++i) {
     if (!CodeChannel(i, GetBudget(i, headerBits))) return "Quatization coding Error !!";
   }
@@ -160,15 +160,15 @@ Failure Encoder::EncodeFrame(MusicEncoreFrame& frame) {
   BitWriter writer(output);
   for (int i = 0; i < headerBits; i += 8) writer.PutBits(0, 8);
   WriteElements(writer);
-  const int left = rate.average - writer.Position() - kEndBits;
+  const int left = rate.average - writer.Position() - END_BITS;
   reserve += std::min(left, rate.constantSize ? 0 : rate.room - reserve);
   if (rate.constantSize) WriteFill(writer, std::max(0, left) + 6);
-  writer.PutBits(static_cast<int>(ElementType::End), kEndBits);
+  writer.PutBits(static_cast<int>(ElementType::End), END_BITS);
   writer.ByteAlign();
   if (writer.Overflowed()) return "Target buffer size is not enough !!";
 
   frame.outputBytes = writer.Position() / 8;
-  if (config.headerType == kAdts) {
+  if (config.headerType == ADTS) {
     BitWriter headerWriter(output);
     WriteAdtsHeader(headerWriter, config, rateIndex, frame.outputBytes);
   }

@@ -37,7 +37,7 @@ class Encoder {
  private:
   struct Channel {
     // The frame before last, the last and the current one. The first two are coded.
-    std::array<int16_t, 3 * kFrameLines> samples{};
+    std::array<int16_t, 3 * FRAME_LINES> samples{};
     AnalysisModel::History history;
     ChannelStream stream;
   };

@@ -33,9 +33,9 @@ int EscapeBits(int magnitude) {
 
 // The bits of the values in a codebook and in the next one, which has the same layout.
 std::array<int, 2> CountBits(int codebook, std::span<const int16_t> values) {
-  const Codebook& book = kCodebooks[codebook];
+  const Codebook& book = CODEBOOKS[codebook];
   const CodeWord* first = book.codes.data();
-  const CodeWord* second = codebook == 11 ? first : kCodebooks[codebook + 1].codes.data();
+  const CodeWord* second = codebook == 11 ? first : CODEBOOKS[codebook + 1].codes.data();
   std::array<int, 2> bits{};
   for (size_t i = 0; i < values.size(); i += book.valuesPerTuple) {
     const int index = TupleIndex(book, &values[i]);
@@ -44,8 +44,8 @@ std::array<int, 2> CountBits(int codebook, std::span<const int16_t> values) {
   }
   int extra = 0;
   if (!book.isSigned) extra += static_cast<int>(values.size() - std::ranges::count(values, 0));
-  if (book.largest == kEscape) {
-    for (int value : values) extra += std::abs(value) >= kEscape ? 2 * EscapeBits(std::abs(value)) - 3 : 0;
+  if (book.largest == ESCAPE) {
+    for (int value : values) extra += std::abs(value) >= ESCAPE ? 2 * EscapeBits(std::abs(value)) - 3 : 0;
   }
   return {bits[0] + extra, bits[1] + extra};
 }
@@ -58,10 +58,10 @@ void WriteValues(BitWriter& writer, const Codebook& book, std::span<const int16_
     for (int value : tuple) {
       if (value != 0) writer.PutBits(value < 0, 1);
     }
-    if (book.largest < kEscape) continue;
+    if (book.largest < ESCAPE) continue;
     for (int value : tuple) {
       const int magnitude = std::abs(value);
-      if (magnitude < kEscape) continue;
+      if (magnitude < ESCAPE) continue;
       const int bits = EscapeBits(magnitude);
       writer.PutBits(~1u, bits - 3);
       writer.PutBits(magnitude, bits);
@@ -79,28 +79,28 @@ int ChannelStream::GlobalGain() const {
 BandCode ChooseCode(std::span<const int16_t> values, int largest) {
   if (largest == 0) return {0, 0};
   int codebook = 1;
-  while (codebook < 11 && kCodebooks[codebook].largest < largest) codebook += 2;
+  while (codebook < 11 && CODEBOOKS[codebook].largest < largest) codebook += 2;
   const auto [bits, otherBits] = CountBits(codebook, values);
   return otherBits < bits ? BandCode{codebook + 1, otherBits} : BandCode{codebook, bits};
 }
 
 void WriteSections(BitWriter& writer, const ChannelStream& channel) {
-  constexpr int kLongest = 31;
-  for (int band = 0; band < kCodedBands;) {
+  constexpr int LONGEST = 31;
+  for (int band = 0; band < CODED_BANDS;) {
     const int codebook = channel.codes[band].codebook;
     int length = 0;
-    while (band < kCodedBands && channel.codes[band].codebook == codebook) ++band, ++length;
+    while (band < CODED_BANDS && channel.codes[band].codebook == codebook) ++band, ++length;
     writer.PutBits(codebook, 4);
-    for (; length >= kLongest; length -= kLongest) writer.PutBits(kLongest, 5);
+    for (; length >= LONGEST; length -= LONGEST) writer.PutBits(LONGEST, 5);
     writer.PutBits(length, 5);
   }
 }
 
 void WriteScaleFactors(BitWriter& writer, const ChannelStream& channel) {
   int previous = channel.GlobalGain();
-  for (int band = 0; band < kCodedBands; ++band) {
+  for (int band = 0; band < CODED_BANDS; ++band) {
     if (channel.codes[band].codebook == 0) continue;
-    PutCode(writer, kScaleFactorCodes[channel.scaleFactors[band] - previous + 60]);
+    PutCode(writer, SCALE_FACTOR_CODES[channel.scaleFactors[band] - previous + 60]);
     previous = channel.scaleFactors[band];
   }
 }
@@ -108,14 +108,14 @@ void WriteScaleFactors(BitWriter& writer, const ChannelStream& channel) {
 void WriteChannelStream(BitWriter& writer, const ChannelStream& channel) {
   writer.PutBits(channel.GlobalGain(), 8);
   writer.PutBits(0, 4);  // a long window with the sine shape
-  writer.PutBits(kCodedBands, 6);
+  writer.PutBits(CODED_BANDS, 6);
   writer.PutBits(0, 1);  // no prediction
   WriteSections(writer, channel);
   WriteScaleFactors(writer, channel);
   writer.PutBits(0, 3);  // no pulses, temporal noise shaping or gain control
-  for (int band = 0; band < kCodedBands; ++band) {
+  for (int band = 0; band < CODED_BANDS; ++band) {
     const int codebook = channel.codes[band].codebook;
-    if (codebook != 0) WriteValues(writer, kCodebooks[codebook], channel.BandValues(band));
+    if (codebook != 0) WriteValues(writer, CODEBOOKS[codebook], channel.BandValues(band));
   }
 }
 

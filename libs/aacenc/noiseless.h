@@ -9,7 +9,7 @@
 
 namespace Sonvex {
 
-constexpr int kCodedBands = 40;
+constexpr int CODED_BANDS = 40;
 
 // The codebook of a band, 0 when all its values are 0, and how many bits the values take in it.
 struct BandCode {
@@ -19,9 +19,9 @@ struct BandCode {
 // What a frame carries of one channel.
 struct ChannelStream {
   std::span<const uint16_t> bands;  // the first line of each band
-  std::array<int16_t, kFrameLines> values;
-  std::array<BandCode, kCodedBands> codes;
-  std::array<int, kCodedBands> scaleFactors;
+  std::array<int16_t, FRAME_LINES> values;
+  std::array<BandCode, CODED_BANDS> codes;
+  std::array<int, CODED_BANDS> scaleFactors;
 
   std::span<const int16_t> BandValues(int band) const {
     return std::span(values).subspan(bands[band], bands[band + 1] - bands[band]);

@@ -8,10 +8,10 @@
 namespace Sonvex {
 namespace {
 
-constexpr int kFinestAmplification = 60;  // a stream can't tell larger differences between bands
-constexpr int kCoarsestCommon = 200;
-constexpr int kSideBits = 102;  // about what a channel takes beside sections, scale factors and values
-constexpr float kRounding = 0.4054f;
+constexpr int FINEST_AMPLIFICATION = 60;  // a stream can't tell larger differences between bands
+constexpr int COARSEST_COMMON = 200;
+constexpr int SIDE_BITS = 102;  // about what a channel takes beside sections, scale factors and values
+constexpr float ROUNDING = 0.4054f;
 
 // |line|^(3/4), rounded down twice as integer roots are.
 float CompandedMagnitude(int32_t line) {
@@ -23,13 +23,13 @@ float CompandedMagnitude(int32_t line) {
 int StartCommon(int largestLine) {
   if (largestLine == 0) return 20;
   const int common = 40 - static_cast<int>(std::log2(std::pow(largestLine, 0.75) / 8192) * -5);
-  return common < 0 || common > kCoarsestCommon ? 20 : common;
+  return common < 0 || common > COARSEST_COMMON ? 20 : common;
 }
 
 // The finest step at which the largest line can still be coded.
 int FinestStep(float largestCompanded) {
-  if (largestCompanded == 0) return kFinestAmplification;
-  return static_cast<int>(std::floor(std::log2(kLargestMagnitude / largestCompanded) / 0.1875));
+  if (largestCompanded == 0) return FINEST_AMPLIFICATION;
+  return static_cast<int>(std::floor(std::log2(LARGEST_MAGNITUDE / largestCompanded) / 0.1875));
 }
 
 }  // namespace
@@ -46,10 +46,10 @@ struct Quantiser::Band {
 // The working state while one channel of a frame is quantised.
 class Quantiser::Channel {
  public:
-  Channel(const Quantiser& quantiser, std::span<const int32_t, kFrameLines> spectrum, ChannelStream& result)
+  Channel(const Quantiser& quantiser, std::span<const int32_t, FRAME_LINES> spectrum, ChannelStream& result)
       : quantiser(quantiser), spectrum(spectrum), result(result) {
     int32_t largestLine = 0;
-    for (int i = 0; i < result.bands[kCodedBands]; ++i) {
+    for (int i = 0; i < result.bands[CODED_BANDS]; ++i) {
       magnitudes[i] = static_cast<float>(std::abs(spectrum[i]));
       companded[i] = CompandedMagnitude(spectrum[i]);
       largestLine = std::max(largestLine, std::abs(spectrum[i]));
@@ -67,10 +67,10 @@ class Quantiser::Channel {
   int Quantise();
 
   const Quantiser& quantiser;
-  std::span<const int32_t, kFrameLines> spectrum;
+  std::span<const int32_t, FRAME_LINES> spectrum;
   ChannelStream& result;
-  std::array<float, kFrameLines> magnitudes, companded;
-  std::array<Band, kCodedBands> bands;
+  std::array<float, FRAME_LINES> magnitudes, companded;
+  std::array<Band, CODED_BANDS> bands;
   int common, finest;
 };
 
@@ -87,7 +87,7 @@ void Quantiser::Channel::QuantiseBand(int index) {
   std::array<int, 4> largest{};
   for (int group = result.bands[index]; group < result.bands[index + 1]; group += 4) {
     for (int i = 0; i < 4; ++i) {
-      const int magnitude = static_cast<int>(companded[group + i] * scale + kRounding);
+      const int magnitude = static_cast<int>(companded[group + i] * scale + ROUNDING);
       const float error = magnitudes[group + i] - quantiser.reconstruction[magnitude] * unit;
       noise[i] += error * error;
       largest[i] = std::max(largest[i], magnitude);
@@ -101,10 +101,10 @@ void Quantiser::Channel::QuantiseBand(int index) {
 // Amplifies each band until its noise is accepted; what is accepted doubles on the way, so that the bands
 // share what the budget can't grant.
 void Quantiser::Channel::ShapeNoise() {
-  for (int i = 0; i < kCodedBands; ++i) {
+  for (int i = 0; i < CODED_BANDS; ++i) {
     Band& band = bands[i];
     QuantiseBand(i);
-    while (band.noise > band.acceptedNoise && band.amplification < kFinestAmplification) {
+    while (band.noise > band.acceptedNoise && band.amplification < FINEST_AMPLIFICATION) {
       ++band.amplification;
       band.acceptedNoise *= 2;
       QuantiseBand(i);
@@ -114,8 +114,8 @@ void Quantiser::Channel::ShapeNoise() {
 
 int Quantiser::Channel::Quantise() {
   ShapeNoise();
-  int bits = kSideBits;
-  for (int i = 0; i < kCodedBands; ++i) {
+  int bits = SIDE_BITS;
+  for (int i = 0; i < CODED_BANDS; ++i) {
     Band& band = bands[i];
     if (!band.counted) result.codes[i] = ChooseCode(result.BandValues(i), band.largest);
     band.counted = true;
@@ -131,7 +131,7 @@ int Quantiser::Channel::Quantise() {
 bool Quantiser::Channel::FitInto(int budget) {
   // One step of the common value is worth half a bit a line at most, so a wide miss allows several at once.
   const auto stride = [&](int bits) {
-    return std::max(1, std::abs(bits - budget) / (result.bands[kCodedBands] / 4));
+    return std::max(1, std::abs(bits - budget) / (result.bands[CODED_BANDS] / 4));
   };
   int bits = Quantise();
   while (bits <= budget && common > 0) {
@@ -140,21 +140,21 @@ bool Quantiser::Channel::FitInto(int budget) {
   }
   while (bits > budget) {
     common += stride(bits);
-    if (common > kCoarsestCommon) return false;
+    if (common > COARSEST_COMMON) return false;
     bits = Quantise();
   }
   return true;
 }
 
-Quantiser::Quantiser() : reconstruction(kLargestMagnitude + 1) {
-  for (int i = 0; i <= kLargestMagnitude; ++i) reconstruction[i] = static_cast<float>(std::pow(i, 4.0 / 3));
+Quantiser::Quantiser() : reconstruction(LARGEST_MAGNITUDE + 1) {
+  for (int i = 0; i <= LARGEST_MAGNITUDE; ++i) reconstruction[i] = static_cast<float>(std::pow(i, 4.0 / 3));
 }
 
-bool Quantiser::QuantiseAndCode(std::span<const int32_t, kFrameLines> spectrum,
+bool Quantiser::QuantiseAndCode(std::span<const int32_t, FRAME_LINES> spectrum,
                                 std::span<const int64_t> energies, std::span<const int64_t> ratios,
                                 int budget, ChannelStream& result) const {
   Channel channel(*this, spectrum, result);
-  for (int i = 0; i < kCodedBands; ++i)
+  for (int i = 0; i < CODED_BANDS; ++i)
     channel.SetAcceptedNoise(i, (energies[i] * ratios[i] + (1 << 14)) >> 15);
   return channel.FitInto(budget);
 }

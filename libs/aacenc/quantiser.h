@@ -9,7 +9,7 @@
 
 namespace Sonvex {
 
-constexpr int kLargestMagnitude = 8191;  // that a stream can carry
+constexpr int LARGEST_MAGNITUDE = 8191;  // that a stream can carry
 
 // Quantises a channel's spectrum: as exactly as each band deserves, and as coarsely as the bit budget
 // demands.
@@ -19,7 +19,7 @@ class Quantiser {
 
   // `energies` are the bands' sums of (line / 256)^2, `ratios` the accepted noise over the energy, times
   // 2^15. Fills all of `result` but its bands; false when not even silence fits the budget.
-  bool QuantiseAndCode(std::span<const int32_t, kFrameLines> spectrum, std::span<const int64_t> energies,
+  bool QuantiseAndCode(std::span<const int32_t, FRAME_LINES> spectrum, std::span<const int64_t> energies,
                        std::span<const int64_t> ratios, int budget, ChannelStream& result) const;
 
  private:

@@ -33,9 +33,9 @@ std::vector<Element> ArrangeChannels(int channels, bool lowFrequency) {
 }
 
 void WriteFill(BitWriter& writer, int bits) {
-  constexpr int kLongest = 270;
+  constexpr int LONGEST = 270;
   while (bits > 6) {
-    const int count = std::min((bits - 7) / 8, kLongest);
+    const int count = std::min((bits - 7) / 8, LONGEST);
     writer.PutBits(static_cast<int>(ElementType::Fill), 3);
     writer.PutBits(std::min(count, 15), 4);
     int zeroBytes = count;

@@ -8,7 +8,7 @@
 
 namespace Sonvex {
 
-constexpr int kAdtsHeaderBytes = 7;
+constexpr int ADTS_HEADER_BYTES = 7;
 
 enum class ElementType { SingleChannel = 0, ChannelPair = 1, LowFrequency = 3, Fill = 6, End = 7 };
 

@@ -54,32 +54,32 @@ void FixedFft::Run(std::span<Complex> values) const {
   }
 }
 
-Mdct::Mdct() : fft(kFrameLines / 2), window(kWindowSamples), twiddles(kFrameLines / 2) {
-  for (int i = 0; i < kWindowSamples; ++i) window[i] = ToQ28(std::sin(pi * (i + 0.5) / kWindowSamples));
-  for (int i = 0; i < kFrameLines / 2; ++i) twiddles[i] = UnitRoot(pi * (i + 0.125) / kFrameLines);
+Mdct::Mdct() : fft(FRAME_LINES / 2), window(WINDOW_SAMPLES), twiddles(FRAME_LINES / 2) {
+  for (int i = 0; i < WINDOW_SAMPLES; ++i) window[i] = ToQ28(std::sin(pi * (i + 0.5) / WINDOW_SAMPLES));
+  for (int i = 0; i < FRAME_LINES / 2; ++i) twiddles[i] = UnitRoot(pi * (i + 0.125) / FRAME_LINES);
 }
 
-void Mdct::Run(std::span<const int16_t, kWindowSamples> samples,
-               std::span<int32_t, kFrameLines> lines) const {
-  constexpr int kQuarter = kFrameLines / 2;
+void Mdct::Run(std::span<const int16_t, WINDOW_SAMPLES> samples,
+               std::span<int32_t, FRAME_LINES> lines) const {
+  constexpr int QUARTER = FRAME_LINES / 2;
   const auto windowed = [&](int i) {
     return static_cast<int32_t>(RoundQ28(static_cast<int64_t>(samples[i]) * window[i]));
   };
   // The window's four quarters fold into one frame, whose even values (from the front) and odd ones (from the
   // back) are the two parts of a complex number.
   const auto folded = [&](int i) {
-    return i < kQuarter ? -windowed(3 * kQuarter - 1 - i) - windowed(3 * kQuarter + i)
-                        : windowed(i - kQuarter) - windowed(3 * kQuarter - 1 - i);
+    return i < QUARTER ? -windowed(3 * QUARTER - 1 - i) - windowed(3 * QUARTER + i)
+                       : windowed(i - QUARTER) - windowed(3 * QUARTER - 1 - i);
   };
-  std::array<Complex, kQuarter> work;
-  for (int i = 0; i < kQuarter; ++i) {
-    work[fft.Slot(i)] = Rotate({folded(2 * i), folded(kFrameLines - 1 - 2 * i)}, twiddles[i]);
+  std::array<Complex, QUARTER> work;
+  for (int i = 0; i < QUARTER; ++i) {
+    work[fft.Slot(i)] = Rotate({folded(2 * i), folded(FRAME_LINES - 1 - 2 * i)}, twiddles[i]);
   }
   fft.Run(work);
-  for (int i = 0; i < kQuarter; ++i) {
+  for (int i = 0; i < QUARTER; ++i) {
     const Complex line = Rotate(work[i], twiddles[i]);
     lines[2 * i] = 2 * line.re;
-    lines[kFrameLines - 1 - 2 * i] = -2 * line.im;
+    lines[FRAME_LINES - 1 - 2 * i] = -2 * line.im;
   }
 }
 

@@ -6,8 +6,8 @@
 
 namespace Sonvex {
 
-constexpr int kFrameLines = 1024;                // samples of a frame and channel, and lines of its spectrum
-constexpr int kWindowSamples = 2 * kFrameLines;  // a spectrum covers two frames
+constexpr int FRAME_LINES = 1024;                // samples of a frame and channel, and lines of its spectrum
+constexpr int WINDOW_SAMPLES = 2 * FRAME_LINES;  // a spectrum covers two frames
 
 // Fixed-point factors have 28 fraction bits.
 constexpr int32_t ToQ28(double factor) {
@@ -52,7 +52,7 @@ class FixedFft {
 class Mdct {
  public:
   Mdct();
-  void Run(std::span<const int16_t, kWindowSamples> samples, std::span<int32_t, kFrameLines> lines) const;
+  void Run(std::span<const int16_t, WINDOW_SAMPLES> samples, std::span<int32_t, FRAME_LINES> lines) const;
 
  private:
   FixedFft fft;

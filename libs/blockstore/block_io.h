@@ -30,7 +30,7 @@ class CBlockIo : public CIoBuffer {
   Result Close();  // QV_S_FALSE when it wasn't open
   void Remove();   // frees the block
   void Reset() { position = 0; }
-  void SetWindowSize(uint32_t length) { windowSize = length ? length : kDefaultWindowSize; }
+  void SetWindowSize(uint32_t length) { windowSize = length ? length : DEFAULT_WINDOW_SIZE; }
 
   uint32_t& Index() { return position; }
   uint32_t& Size() { return size; }
@@ -48,7 +48,7 @@ class CBlockIo : public CIoBuffer {
   uint32_t handle = 0;
   uint32_t position = 0;
   uint32_t size = 0;
-  uint32_t windowSize = kDefaultWindowSize;
+  uint32_t windowSize = DEFAULT_WINDOW_SIZE;
   bool open = false;
 
  private:

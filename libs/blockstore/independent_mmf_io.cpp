@@ -35,7 +35,7 @@ Result CIndependentMmfIo::Initialize(const CIndependentMmfIo& other) {
   handle = other.handle;
   position = other.position;
   size = other.size;
-  windowSize = kDefaultWindowSize;
+  windowSize = DEFAULT_WINDOW_SIZE;
   open = false;
   return QV_S_OK;
 }

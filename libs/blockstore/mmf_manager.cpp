@@ -12,7 +12,7 @@
 namespace QV {
 namespace {
 
-constexpr size_t kMostObjects = 0x3FFF;  // a handle has 14 bits for the slot + 1
+constexpr size_t MOST_OBJECTS = 0x3FFF;  // a handle has 14 bits for the slot + 1
 
 constexpr size_t SlotOf(uint32_t handle) {
   return (handle >> 16) - 1;
@@ -75,14 +75,14 @@ bool CMmfManager::Alloc(uint32_t size, uint32_t& handle) try {
 
   // A large file takes time to make; one that others can use, too, is worth their wait.
   const std::string folder = Folder(), start = NativePath(prefix);
-  const bool dedicated = size > CMmfObj::kSharedSize;
+  const bool dedicated = size > CMmfObj::SHARED_SIZE;
   if (dedicated) lock.unlock();
   std::unique_ptr<CMmfObj> object = CMmfObj::Create(folder, start, size);
   const int block = object ? object->Alloc(size) : -1;
   if (dedicated) lock.lock();
 
   const size_t slot = std::find(objects.begin(), objects.end(), nullptr) - objects.begin();
-  if (block < 0 || slot == kMostObjects || Exceeds(size)) return false;
+  if (block < 0 || slot == MOST_OBJECTS || Exceeds(size)) return false;
   if (slot == objects.size()) objects.emplace_back();
   used += object->Size();
   objects[slot] = std::move(object);
@@ -179,7 +179,7 @@ Result CMmfManager::LoadHeaderFile() {
 Result CMmfManager::LoadObjects(CValueStream& stream) try {
   uint32_t count = 0;
   if (const Result result = stream.Read(count); result.Failed()) return result;
-  if (count > kMostObjects) return QV_E_BADFORMAT;
+  if (count > MOST_OBJECTS) return QV_E_BADFORMAT;
   for (uint32_t slot = 0; slot < count; ++slot) {
     const Result result = CMmfObj::Load(stream, Folder(), NativePath(prefix), objects.emplace_back());
     if (result.Failed()) return result;

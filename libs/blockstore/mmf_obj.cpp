@@ -7,8 +7,8 @@
 namespace QV {
 namespace {
 
-constexpr uint32_t kBlockSize = 64 << 10;
-constexpr uint64_t kReserveStep = 4 << 20;
+constexpr uint32_t BLOCK_SIZE = 64 << 10;
+constexpr uint64_t RESERVE_STEP = 4 << 20;
 
 }  // namespace
 
@@ -17,7 +17,7 @@ CMmfObj::CMmfObj(std::string path, File opened, uint32_t size)
       file(std::move(opened)),
       size(size),
       mapping(file, size),
-      blockSize(size == kSharedSize ? kBlockSize : size),
+      blockSize(size == SHARED_SIZE ? BLOCK_SIZE : size),
       used(size / blockSize, '\0'),
       runs(used.size()),
       longestFree(used.size()) {}
@@ -31,7 +31,7 @@ std::unique_ptr<CMmfObj> CMmfObj::Create(const std::string& folder, const std::s
   std::string path;
   File file = CreateStoreFile(folder, prefix, path);
   if (!file) return nullptr;
-  size = std::max(size, kSharedSize);
+  size = std::max(size, SHARED_SIZE);
   const bool sized = file.Resize(size);
   std::unique_ptr<CMmfObj> object(new CMmfObj(std::move(path), std::move(file), size));
   return sized && object->mapping.Data() ? std::move(object) : nullptr;
@@ -57,7 +57,7 @@ int CMmfObj::Alloc(uint32_t length) {
 // all of it at once would cost memory where temporary files live there.
 bool CMmfObj::Reserve(uint64_t end) {
   if (end <= reserved) return true;
-  end = std::min<uint64_t>(size, (end + kReserveStep - 1) / kReserveStep * kReserveStep);
+  end = std::min<uint64_t>(size, (end + RESERVE_STEP - 1) / RESERVE_STEP * RESERVE_STEP);
   if (!file.Reserve(reserved, end - reserved)) return false;
   reserved = end;
   return true;

@@ -24,7 +24,7 @@ struct BlockRun {
 // room for.
 class CMmfObj {
  public:
-  static constexpr uint32_t kSharedSize = 64 << 20;  // larger requests get a dedicated file
+  static constexpr uint32_t SHARED_SIZE = 64 << 20;  // larger requests get a dedicated file
 
   // A new file that has room for size bytes; null when it can't be made.
   static std::unique_ptr<CMmfObj> Create(const std::string& folder, const std::string& prefix, uint32_t size);

@@ -12,7 +12,7 @@ Result CMmfObj::Save(const CMmfObj* object, CValueStream& stream) {
   const auto write = [&](const auto& value) {
     if (result.Ok()) result = stream.Write(value);
   };
-  const bool shared = object && object->size == kSharedSize;
+  const bool shared = object && object->size == SHARED_SIZE;
   write(uint8_t{shared});
   write(std::u16string_view(object ? Utf8ToWide(object->path) : u""));
   write(object ? object->size : 0);
@@ -41,7 +41,7 @@ Result CMmfObj::Load(CValueStream& stream, const std::string& folder, const std:
   if (result.Failed()) return result;
   const bool empty = size == 0 && !shared;  // a slot without an object
   if (empty) return stream.Skip(sizeof(uint8_t) + sizeof(int32_t));
-  if (shared ? size != kSharedSize : size <= kSharedSize) return QV_E_BADFORMAT;
+  if (shared ? size != SHARED_SIZE : size <= SHARED_SIZE) return QV_E_BADFORMAT;
 
   // Whatever folder the header names, the file is beside it.
   const std::string name = WideToUtf8(GetPathFileName(path));
@@ -54,7 +54,7 @@ Result CMmfObj::Load(CValueStream& stream, const std::string& folder, const std:
 }
 
 Result CMmfObj::LoadRuns(CValueStream& stream) {
-  if (size != kSharedSize) {
+  if (size != SHARED_SIZE) {
     uint8_t inUse = 0;
     if (const Result result = stream.Read(inUse); result.Failed()) return result;
     if (!inUse) return QV_E_BADFORMAT;

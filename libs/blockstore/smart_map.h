@@ -9,7 +9,7 @@
 
 namespace QV {
 
-inline constexpr uint32_t kDefaultWindowSize = 16 << 20;
+inline constexpr uint32_t DEFAULT_WINDOW_SIZE = 16 << 20;
 
 // Keeps a block mapped while it lives. Arrays are either in a block or on the heap: GetMapAddress takes the
 // heap pointer and answers where the bytes are.
@@ -34,7 +34,7 @@ class CQVSmartMap {
 class CIndependentSmartMap {
  public:
   CIndependentSmartMap(uint32_t handle, uint32_t windowSize, BlockStore* store)
-      : store(store), handle(handle), windowSize(windowSize ? windowSize : kDefaultWindowSize) {}
+      : store(store), handle(handle), windowSize(windowSize ? windowSize : DEFAULT_WINDOW_SIZE) {}
 
   // The window at the offset, which ends with the block; null beyond it. For an array that is in no block,
   // give its data instead.

@@ -8,8 +8,8 @@
 namespace QV {
 namespace {
 
-constexpr std::string_view kExtension = ".tmp";
-constexpr size_t kDigits = 8;
+constexpr std::string_view EXTENSION = ".tmp";
+constexpr size_t DIGITS = 8;
 
 // A folder inside one that everybody may write to, such as the system's temporary folder, is open in the same
 // way: the users of a machine share it.
@@ -33,7 +33,7 @@ File CreateStoreFile(const std::string& folder, const std::string& prefix, std::
   // Another process may remove the empty folder, or take the new file for a dead one, before we hold it.
   for (int attempt = 0; attempt < 100; ++attempt) {
     MakeFolder(folder);
-    File file = File::CreateUnique(folder + prefix, kExtension.data(), 0600, path);
+    File file = File::CreateUnique(folder + prefix, EXTENSION.data(), 0600, path);
     if (Hold(file)) return file;
   }
   return {};
@@ -45,9 +45,9 @@ File OpenStoreFile(const std::string& path) {
 }
 
 bool IsStoreFileName(std::string_view name, std::string_view prefix) {
-  if (name.size() != prefix.size() + kDigits + kExtension.size()) return false;
-  if (!name.starts_with(prefix) || !name.ends_with(kExtension)) return false;
-  return name.substr(prefix.size(), kDigits).find_first_not_of("0123456789ABCDEF") == name.npos;
+  if (name.size() != prefix.size() + DIGITS + EXTENSION.size()) return false;
+  if (!name.starts_with(prefix) || !name.ends_with(EXTENSION)) return false;
+  return name.substr(prefix.size(), DIGITS).find_first_not_of("0123456789ABCDEF") == name.npos;
 }
 
 std::vector<std::string> ListTemporaryFiles(const std::string& folder) {
@@ -56,7 +56,7 @@ std::vector<std::string> ListTemporaryFiles(const std::string& folder) {
   std::filesystem::directory_iterator entry(folder, error);
   for (; !error && entry != std::filesystem::directory_iterator(); entry.increment(error)) {
     std::string name = entry->path().filename();
-    if (name.ends_with(kExtension)) names.push_back(std::move(name));
+    if (name.ends_with(EXTENSION)) names.push_back(std::move(name));
   }
   return names;
 }

@@ -11,12 +11,12 @@
 namespace QV {
 namespace {
 
-constexpr std::u16string_view MarkName = u"Repacker";
-constexpr CStream::SkipOptions SkipUnknown =
+constexpr std::u16string_view MARK_NAME = u"Repacker";
+constexpr CStream::SkipOptions SKIP_UNKNOWN =
     CStream::Thumbnail | CStream::RecordList | CStream::ExtendInfoList | CStream::Objects;
-constexpr uint32_t Parsed = CStream::HeaderOnly | SkipUnknown;
-constexpr uint32_t Raw = (Parsed & ~CStream::Objects) | CStream::RawObjects;
-constexpr int32_t PresentVersion = 301;
+constexpr uint32_t PARSED = CStream::HeaderOnly | SKIP_UNKNOWN;
+constexpr uint32_t RAW = (PARSED & ~CStream::Objects) | CStream::RawObjects;
+constexpr int32_t PRESENT_VERSION = 301;
 
 uint32_t ReadUint32(std::span<const std::byte> bytes) {
   uint32_t value = 0;
@@ -27,7 +27,7 @@ uint32_t ReadUint32(std::span<const std::byte> bytes) {
 bool HasMark(const CStream& stream) {
   for (uint32_t i = 0; i < stream.GetExtendInfoCount(); ++i) {
     const auto* data = dynamic_cast<const CRawData*>(stream.GetExtendInfo(i));
-    if (data && data->Name == MarkName) return true;
+    if (data && data->Name == MARK_NAME) return true;
   }
   return false;
 }
@@ -43,7 +43,7 @@ Result SkipContainerHeader(std::span<const std::byte>& content) {
 Result Load(CStream& stream, std::span<const std::byte> content, uint32_t sections) {
   CMemoryIo io(content);
   stream.SetIo(&io);
-  return stream.Load(SkipUnknown, sections);
+  return stream.Load(SKIP_UNKNOWN, sections);
 }
 
 }  // namespace
@@ -54,8 +54,8 @@ Result RepackedContent::Make(std::span<const std::byte> content, bool container,
   }
   CStream stream;
   if (const Result result = Load(stream, content, CStream::HeaderOnly); result.Failed()) return result;
-  const bool present = stream.GetVersion() == PresentVersion;
-  if (const Result result = Load(stream, content, present ? Raw : Parsed); result.Failed()) return result;
+  const bool present = stream.GetVersion() == PRESENT_VERSION;
+  if (const Result result = Load(stream, content, present ? RAW : PARSED); result.Failed()) return result;
   before = content;
   return present && !HasMark(stream) ? AddMark(content, hostVersion) : QV_S_OK;
 }
@@ -74,7 +74,7 @@ Result RepackedContent::AddMark(std::span<const std::byte> content, uint16_t hos
   }
 
   CRawData mark;
-  mark.Name = MarkName;
+  mark.Name = MARK_NAME;
   const uint32_t version = hostVersion;
   uint8_t bytes[sizeof version];
   std::memcpy(bytes, &version, sizeof version);

@@ -134,13 +134,13 @@ TEST_F(Files, FileSourceReadsWhatWasWrittenInAnyPieces) {
 }
 
 TEST_F(Files, FileSourceReachesBeyondFourGigabytes) {
-  constexpr uint64_t kSize = uint64_t{5} << 30;
+  constexpr uint64_t SIZE = uint64_t{5} << 30;
   ASSERT_EQ(WriteWholeFile(Path(u"huge"), {}), QV_S_OK);
-  fs::resize_file(folder / "huge", kSize);
+  fs::resize_file(folder / "huge", SIZE);
   CFileIo io;
   ASSERT_EQ(io.OpenForReading(Path(u"huge")), QV_S_OK);
-  EXPECT_EQ(io.GetSize(), kSize);
-  EXPECT_EQ(io.Skip(kSize - 4), QV_S_OK);
+  EXPECT_EQ(io.GetSize(), SIZE);
+  EXPECT_EQ(io.Skip(SIZE - 4), QV_S_OK);
   int value = 1;
   EXPECT_EQ(io.ReadIn(&value, 4, 4), QV_S_OK);
   EXPECT_EQ(value, 0);

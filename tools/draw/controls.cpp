@@ -73,17 +73,17 @@ CPointer<CKeyframeControl> MakeWave() {
 
 Chart ShowEasings() {
   Chart chart{"Keyframes", {}, 1000};
-  for (size_t type = 0; type < TransitionNames.size(); ++type) {
+  for (size_t type = 0; type < TRANSITION_NAMES.size(); ++type) {
     const auto control = MakeMove({{0, 0}, {1000, 1}});
     control->RtsKeys[1].TransitionType = static_cast<ETransitionType>(type);
-    chart.Curves.push_back({WideToUtf8(TransitionNames[type]).substr(3), MovedBy(control)});
+    chart.Curves.push_back({WideToUtf8(TRANSITION_NAMES[type]).substr(3), MovedBy(control)});
   }
   return chart;
 }
 
 void AddClip(CRTSClipControl& control, Time time, float priority, const CPointer<CRTSControl>& source) {
   CClipKey& clip = AddKey(control.Clips, time);
-  clip.ClipID = static_cast<int32_t>(control.Channels.size());
+  clip.ClipID = static_cast<int32_t>(control.ChannelList.size());
   clip.Priority = priority;
   static_cast<void>(control.AddSource(source, false));
 }

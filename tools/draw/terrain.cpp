@@ -11,16 +11,16 @@ namespace {
 
 using Vector = CVector3<float>;
 
-constexpr float Extent = (HeightGrid::SIDE - 1) * HeightGrid::SPACING;
+constexpr float EXTENT = (HeightGrid::SIDE - 1) * HeightGrid::SPACING;
 
 // Hills around a volcano, which stands at the world's origin.
 CPointer<CHeightMap> MakeGround() {
   const auto map = MakeObject<CHeightMap>();
-  map->MapOffset = {-Extent / 2, -Extent / 2, 0};
+  map->MapOffset = {-EXTENT / 2, -EXTENT / 2, 0};
   static_cast<void>(map->HeightData.Set(HeightGrid::SIDE * HeightGrid::SIDE));
   for (int32_t i = 0; i < HeightGrid::SIDE * HeightGrid::SIDE; ++i) {
-    const float x = static_cast<float>(i % HeightGrid::SIDE) * HeightGrid::SPACING - Extent / 2;
-    const float y = static_cast<float>(i / HeightGrid::SIDE) * HeightGrid::SPACING - Extent / 2;
+    const float x = static_cast<float>(i % HeightGrid::SIDE) * HeightGrid::SPACING - EXTENT / 2;
+    const float y = static_cast<float>(i / HeightGrid::SIDE) * HeightGrid::SPACING - EXTENT / 2;
     const float slope = (std::hypot(x, y) - 1200) / 2000;
     map->HeightData[i] = 3500 * std::exp(-slope * slope) + 500 * SinF(x / 2100) * CosF(y / 1700);
   }
@@ -29,9 +29,9 @@ CPointer<CHeightMap> MakeGround() {
 }
 
 void AddGround(SceneView& view, const CHeightMap& map) {
-  constexpr float cell = Extent / 96;
-  for (float x = -Extent / 2; x < Extent / 2; x += cell) {
-    for (float y = -Extent / 2; y < Extent / 2; y += cell) {
+  constexpr float cell = EXTENT / 96;
+  for (float x = -EXTENT / 2; x < EXTENT / 2; x += cell) {
+    for (float y = -EXTENT / 2; y < EXTENT / 2; y += cell) {
       std::vector<Vector> corners{{x, y, 0}, {x + cell, y, 0}, {x + cell, y + cell, 0}, {x, y + cell, 0}};
       Vector normal;
       for (Vector& corner : corners) map.QueryHeight(corner.x, corner.y, corner.z, normal);

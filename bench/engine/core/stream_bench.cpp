@@ -37,7 +37,7 @@ void LoadObjects(benchmark::State& state) {
   MeasureLoad(state, file);
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }
-BENCHMARK(LoadObjects)->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(LoadObjects)->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::MILLISECOND);
 
 void SaveObjects(benchmark::State& state) {
   CStream stream;
@@ -49,11 +49,11 @@ void SaveObjects(benchmark::State& state) {
     uint64_t written = 0;
     CMemoryIo io(file, written);
     stream.SetIo(&io);
-    if (stream.Save(ParseAll).Failed()) state.SkipWithError("save");
+    if (stream.Save(PARSE_ALL).Failed()) state.SkipWithError("save");
   }
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }
-BENCHMARK(SaveObjects)->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(SaveObjects)->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::MILLISECOND);
 
 CPointer<CTriMeshData> MakeMesh(size_t vertices) {
   auto mesh = MakeObject<CTriMeshData>();
@@ -64,33 +64,33 @@ CPointer<CTriMeshData> MakeMesh(size_t vertices) {
   return mesh;
 }
 
-constexpr size_t MeshVertices = 4'000'000;
+constexpr size_t MESH_VERTICES = 4'000'000;
 
 // The yardstick: the bytes of the mesh file, copied into new memory.
 void CopyMeshBytes(benchmark::State& state) {
-  const Bytes file = SaveRoot(MakeMesh(MeshVertices));
+  const Bytes file = SaveRoot(MakeMesh(MESH_VERTICES));
   for (auto _ : state) {
     CBuffer<std::byte> copy;
     benchmark::DoNotOptimize(copy.Set(file.size(), file.data()));
   }
   state.SetBytesProcessed(state.iterations() * static_cast<int64_t>(file.size()));
 }
-BENCHMARK(CopyMeshBytes)->Unit(benchmark::kMillisecond);
+BENCHMARK(CopyMeshBytes)->Unit(benchmark::MILLISECOND);
 
 void LoadMesh(benchmark::State& state) {
   RegisterCoreClasses();
-  const Bytes file = SaveRoot(MakeMesh(MeshVertices));
+  const Bytes file = SaveRoot(MakeMesh(MESH_VERTICES));
   for (auto _ : state) {
     CStream stream;
     if (Load(stream, file).Failed()) state.SkipWithError("load");
   }
   state.SetBytesProcessed(state.iterations() * static_cast<int64_t>(file.size()));
 }
-BENCHMARK(LoadMesh)->Unit(benchmark::kMillisecond);
+BENCHMARK(LoadMesh)->Unit(benchmark::MILLISECOND);
 
 void SaveMesh(benchmark::State& state) {
   CStream stream;
-  static_cast<void>(stream.AddRoot(MakeMesh(MeshVertices)));
+  static_cast<void>(stream.AddRoot(MakeMesh(MESH_VERTICES)));
   uint32_t size = 0;
   static_cast<void>(stream.GetSaveSize(size));
   for (auto _ : state) {
@@ -99,11 +99,11 @@ void SaveMesh(benchmark::State& state) {
     uint64_t written = 0;
     CMemoryIo io(std::span(file.data(), file.size()), written);
     stream.SetIo(&io);
-    if (stream.Save(ParseAll).Failed()) state.SkipWithError("save");
+    if (stream.Save(PARSE_ALL).Failed()) state.SkipWithError("save");
   }
   state.SetBytesProcessed(state.iterations() * size);
 }
-BENCHMARK(SaveMesh)->Unit(benchmark::kMillisecond);
+BENCHMARK(SaveMesh)->Unit(benchmark::MILLISECOND);
 
 }  // namespace
 }  // namespace QV

@@ -10,11 +10,11 @@
 namespace QV {
 namespace {
 
-constexpr int32_t kWidth = 1920, kHeight = 1080;
+constexpr int32_t WIDTH = 1920, HEIGHT = 1080;
 
 CPixelBuffer MakeNoise(EPixelFormat format) {
   CPixelBuffer buffer;
-  if (AllocatePixelBuffer(buffer, kWidth, kHeight, format).Failed()) return buffer;
+  if (AllocatePixelBuffer(buffer, WIDTH, HEIGHT, format).Failed()) return buffer;
   std::minstd_rand random(1);
   for (size_t i = 0; i < buffer.PixelBytes(); ++i) buffer.data[i] = static_cast<uint8_t>(random() >> 8);
   return buffer;
@@ -40,7 +40,7 @@ struct Pair {
   const char* name;
   EPixelFormat from, to;
 };
-constexpr Pair kConversions[] = {
+constexpr Pair CONVERSIONS[] = {
     {"BGRA8/BGR8", PF_BGRA8, PF_BGR8},     {"BGRA8/RGB8", PF_BGRA8, PF_RGB8},
     {"BGRA8/RGB565", PF_BGRA8, PF_RGB565}, {"BGR8/BGRA8", PF_BGR8, PF_BGRA8},
     {"BGR8/GREY8", PF_BGR8, PF_GREY8},     {"BGR8/RGB565", PF_BGR8, PF_RGB565},
@@ -48,7 +48,7 @@ constexpr Pair kConversions[] = {
     {"GREY8/RGB8", PF_GREY8, PF_RGB8},     {"RGB8/BGRA8", PF_RGB8, PF_BGRA8},
     {"RGB8/GREY8", PF_RGB8, PF_GREY8},     {"RGB8/RGB565", PF_RGB8, PF_RGB565},
 };
-constexpr Pair kBlends[] = {
+constexpr Pair BLENDS[] = {
     {"BGRA8/BGRA8", PF_BGRA8, PF_BGRA8},
     {"BGR8/BGRA8", PF_BGR8, PF_BGRA8},
     {"BGR8/BGR8", PF_BGR8, PF_BGR8},
@@ -68,16 +68,16 @@ void Composite(benchmark::State& state, const Pair& pair, uint8_t opacity) {
   const CPixelBuffer from = MakeNoise(pair.from);
   CPixelBuffer to = MakeNoise(pair.to);
   for (auto _ : state) {
-    if (CompositePixelBuffer(to, 0, 0, from, 0, 0, kWidth, kHeight, opacity) != QV_S_OK)
+    if (CompositePixelBuffer(to, 0, 0, from, 0, 0, WIDTH, HEIGHT, opacity) != QV_S_OK)
       state.SkipWithError("not drawn");
   }
   Report(state, from, to);
 }
 
-const bool kRegistered = [] {
-  for (const Pair& pair : kConversions)
+const bool REGISTERED = [] {
+  for (const Pair& pair : CONVERSIONS)
     benchmark::RegisterBenchmark(("Convert/" + std::string(pair.name)).c_str(), Convert, pair);
-  for (const Pair& pair : kBlends) {
+  for (const Pair& pair : BLENDS) {
     benchmark::RegisterBenchmark(("Composite/" + std::string(pair.name)).c_str(), Composite, pair,
                                  uint8_t{255});
     benchmark::RegisterBenchmark(("CompositeFaint/" + std::string(pair.name)).c_str(), Composite, pair,

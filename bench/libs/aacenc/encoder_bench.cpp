@@ -19,8 +19,8 @@ extern "C" {
 namespace Sonvex {
 namespace {
 
-constexpr int kSampleRate = 44100;
-constexpr int kSeconds = 6;
+constexpr int SAMPLE_RATE = 44100;
+constexpr int SECONDS = 6;
 
 struct Encoded {
   std::vector<std::vector<uint8_t>> frames;
@@ -30,12 +30,12 @@ struct Encoded {
 
 Encoded EncodeHere(std::span<const Sound> channels, int bitRate) {
   const int count = static_cast<int>(channels.size());
-  return {Encode(MakeConfig(kSampleRate, count, bitRate / count), Interleave(channels)).frames, {}, 2048};
+  return {Encode(MakeConfig(SAMPLE_RATE, count, bitRate / count), Interleave(channels)).frames, {}, 2048};
 }
 
 Encoded EncodeThere(std::span<const Sound> channels, int bitRate, const char* coder) {
   AVCodecContext* context = avcodec_alloc_context3(avcodec_find_encoder_by_name("aac"));
-  context->sample_rate = kSampleRate;
+  context->sample_rate = SAMPLE_RATE;
   context->bit_rate = bitRate;
   context->sample_fmt = AV_SAMPLE_FMT_FLTP;
   av_channel_layout_default(&context->ch_layout, static_cast<int>(channels.size()));
@@ -46,18 +46,18 @@ Encoded EncodeThere(std::span<const Sound> channels, int bitRate, const char* co
 
   AVPacket* packet = av_packet_alloc();
   const size_t samples = channels[0].size();
-  for (size_t start = 0; start < samples + kFrameSamples; start += kFrameSamples) {
+  for (size_t start = 0; start < samples + FRAME_SAMPLES; start += FRAME_SAMPLES) {
     AVFrame* frame = start < samples ? av_frame_alloc() : nullptr;
     if (frame != nullptr) {
-      frame->nb_samples = kFrameSamples;
+      frame->nb_samples = FRAME_SAMPLES;
       frame->format = context->sample_fmt;
-      frame->sample_rate = kSampleRate;
+      frame->sample_rate = SAMPLE_RATE;
       frame->pts = static_cast<int64_t>(start);
       av_channel_layout_copy(&frame->ch_layout, &context->ch_layout);
       av_frame_get_buffer(frame, 0);
       for (size_t i = 0; i < channels.size(); ++i) {
         auto* values = reinterpret_cast<float*>(frame->extended_data[i]);
-        for (size_t j = 0; j < kFrameSamples; ++j) {
+        for (size_t j = 0; j < FRAME_SAMPLES; ++j) {
           values[j] = start + j < samples ? static_cast<float>(channels[i][start + j]) / 32768 : 0;
         }
       }
@@ -76,36 +76,35 @@ Encoded EncodeThere(std::span<const Sound> channels, int bitRate, const char* co
 
 // The mean of noise over masking threshold, in bands of half a Bark up to where both encoders carry sound.
 double NoiseToMask(std::span<const int16_t> sound, std::span<const float> decoded, size_t delay) {
-  constexpr int kSize = 2048, kBands = 46;
+  constexpr int SIZE = 2048, BANDS = 46;
   AVTXContext* context = nullptr;
   av_tx_fn transform = nullptr;
   const float scale = 1;
-  av_tx_init(&context, &transform, AV_TX_FLOAT_FFT, 0, kSize, &scale, 0);
+  av_tx_init(&context, &transform, AV_TX_FLOAT_FFT, 0, SIZE, &scale, 0);
   double sum = 0;
   int count = 0;
-  for (size_t start = 0; start + kSize + delay <= std::min(sound.size(), decoded.size());
-       start += kSize / 2) {
+  for (size_t start = 0; start + SIZE + delay <= std::min(sound.size(), decoded.size()); start += SIZE / 2) {
     // The sound is the real part, the error the imaginary one.
-    alignas(64) std::array<std::complex<float>, kSize> input, output;
-    for (int i = 0; i < kSize; ++i) {
-      const float window = 0.5f - 0.5f * std::cos(2 * std::numbers::pi_v<float> * (i + 0.5f) / kSize);
+    alignas(64) std::array<std::complex<float>, SIZE> input, output;
+    for (int i = 0; i < SIZE; ++i) {
+      const float window = 0.5f - 0.5f * std::cos(2 * std::numbers::pi_v<float> * (i + 0.5f) / SIZE);
       const float sample = sound[start + i];
       input[i] = {window * sample, window * (sample - decoded[start + i + delay])};
     }
     transform(context, output.data(), input.data(), sizeof input[0]);
-    std::array<double, kBands> energies{}, noises{};
-    for (int i = 1; i < kSize / 2; ++i) {
-      const double hertz = static_cast<double>(i) * kSampleRate / kSize;
+    std::array<double, BANDS> energies{}, noises{};
+    for (int i = 1; i < SIZE / 2; ++i) {
+      const double hertz = static_cast<double>(i) * SAMPLE_RATE / SIZE;
       const double bark = 13 * std::atan(0.00076 * hertz) + 3.5 * std::atan(hertz * hertz / 7500 / 7500);
       const size_t band = static_cast<size_t>(2 * bark);
-      if (band >= kBands) break;
-      const auto mirrored = std::conj(output[kSize - i]);
+      if (band >= BANDS) break;
+      const auto mirrored = std::conj(output[SIZE - i]);
       energies[band] += std::norm(output[i] + mirrored) / 4;
       noises[band] += std::norm(output[i] - mirrored) / 4;
     }
-    for (int i = 0; i < kBands; ++i) {
+    for (int i = 0; i < BANDS; ++i) {
       double mask = 1e4;  // about what is heard in quiet
-      for (int j = 0; j < kBands; ++j)
+      for (int j = 0; j < BANDS; ++j)
         mask += energies[j] * std::pow(10, -0.6 - (i > j ? 0.75 : 1.35) * std::abs(i - j));
       sum += noises[i] / mask;
       ++count;
@@ -130,8 +129,8 @@ void Compare(benchmark::State& state, std::span<const Sound> channels, int bitRa
     signalToNoise += SignalToNoise(channels[i], decoded[i], encoded.delay) / channels.size();
     noiseToMask += NoiseToMask(channels[i], decoded[i], encoded.delay) / channels.size();
   }
-  state.counters["realtime"] = benchmark::Counter(kSeconds * state.iterations(), benchmark::Counter::kIsRate);
-  state.counters["kbit/s"] = bytes * 8.0 * kSampleRate / kFrameSamples / encoded.frames.size() / 1000;
+  state.counters["realtime"] = benchmark::Counter(SECONDS * state.iterations(), benchmark::Counter::IS_RATE);
+  state.counters["kbit/s"] = bytes * 8.0 * SAMPLE_RATE / FRAME_SAMPLES / encoded.frames.size() / 1000;
   state.counters["SNR"] = signalToNoise;
   state.counters["NMR"] = noiseToMask;
 }
@@ -141,13 +140,13 @@ void Compare(benchmark::State& state, std::span<const Sound> channels, int bitRa
 
 int main(int argc, char** argv) {
   using namespace Sonvex;
-  constexpr int kSamples = kSeconds * kSampleRate;
+  constexpr int SAMPLES = SECONDS * SAMPLE_RATE;
   static const struct {
     const char* name;
     std::vector<Sound> channels;
   } sounds[] = {
-      {"music", {MakeMusic(kSamples, kSampleRate, 1), MakeMusic(kSamples, kSampleRate, 2)}},
-      {"speech", {MakeSpeech(kSamples, kSampleRate)}},
+      {"music", {MakeMusic(SAMPLES, SAMPLE_RATE, 1), MakeMusic(SAMPLES, SAMPLE_RATE, 2)}},
+      {"speech", {MakeSpeech(SAMPLES, SAMPLE_RATE)}},
   };
   for (const auto& [name, channels] : sounds) {
     for (const int bitRate : {64000, 128000}) {
@@ -156,7 +155,7 @@ int main(int argc, char** argv) {
         benchmark::RegisterBenchmark(title.c_str(), [&channels = channels, bitRate,
                                                      encoder](benchmark::State& state) {
           Compare(state, channels, bitRate, encoder);
-        })->Unit(benchmark::kMillisecond);
+        })->Unit(benchmark::MILLISECOND);
       }
     }
   }

@@ -11,8 +11,8 @@
 namespace QV {
 namespace {
 
-constexpr uint32_t kMega = 1 << 20;
-constexpr size_t kGiga = 1 << 30;
+constexpr uint32_t MEGA = 1 << 20;
+constexpr size_t GIGA = 1 << 30;
 
 // Allocating and freeing one block while so many others live.
 void AllocAndFree(benchmark::State& state) {
@@ -43,37 +43,37 @@ BENCHMARK(MapAndUnMap)->Arg(100)->Arg(100'000);
 
 // One gigabyte, written in blocks of a megabyte, and the same through a single plain mapping of a file.
 void WriteBlocks(benchmark::State& state) {
-  std::vector<CMmfHandle> blocks(kGiga / kMega);
+  std::vector<CMmfHandle> blocks(GIGA / MEGA);
   for (auto _ : state) {
     for (CMmfHandle& handle : blocks) {
-      CMmf::MemAlloc(kMega, handle);
-      memset(CMmf::Map(handle), 1, kMega);
+      CMmf::MemAlloc(MEGA, handle);
+      memset(CMmf::Map(handle), 1, MEGA);
       CMmf::UnMap(handle);
     }
     state.PauseTiming();
     for (CMmfHandle& handle : blocks) CMmf::MemFree(handle);
     state.ResumeTiming();
   }
-  state.SetBytesProcessed(state.iterations() * kGiga);
+  state.SetBytesProcessed(state.iterations() * GIGA);
 }
-BENCHMARK(WriteBlocks)->Unit(benchmark::kMillisecond)->MinWarmUpTime(1)->MinTime(3)->UseRealTime();
+BENCHMARK(WriteBlocks)->Unit(benchmark::MILLISECOND)->MinWarmUpTime(1)->MinTime(3)->UseRealTime();
 
 void WritePlainMapping(benchmark::State& state) {
   for (auto _ : state) {
     std::string path;
     File file = File::CreateUnique(NativePath(GetTemporaryPath()) + "qv_bench", ".tmp", 0600, path);
     DeleteFileByPath(std::u16string(path.begin(), path.end()));
-    if (!file.Resize(kGiga)) return state.SkipWithError("no space");
-    FileMapping mapping(file, kGiga);
-    memset(mapping.Data(), 1, kGiga);
+    if (!file.Resize(GIGA)) return state.SkipWithError("no space");
+    FileMapping mapping(file, GIGA);
+    memset(mapping.Data(), 1, GIGA);
     state.PauseTiming();
     mapping = {};
     file = {};
     state.ResumeTiming();
   }
-  state.SetBytesProcessed(state.iterations() * kGiga);
+  state.SetBytesProcessed(state.iterations() * GIGA);
 }
-BENCHMARK(WritePlainMapping)->Unit(benchmark::kMillisecond)->MinWarmUpTime(1)->MinTime(3)->UseRealTime();
+BENCHMARK(WritePlainMapping)->Unit(benchmark::MILLISECOND)->MinWarmUpTime(1)->MinTime(3)->UseRealTime();
 
 }  // namespace
 }  // namespace QV

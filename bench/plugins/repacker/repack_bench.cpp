@@ -20,16 +20,16 @@ namespace {
 
 using namespace QV::Testing;
 
-constexpr size_t ObjectBytes = size_t{1} << 30;
+constexpr size_t OBJECT_BYTES = size_t{1} << 30;
 
 void WriteContent(const std::filesystem::path& path) {
   const Bytes frame = MakeFile({}, {}, {}, {});
   std::ofstream file(path, std::ios::binary);
   file.write(reinterpret_cast<const char*>(frame.data()), static_cast<std::streamsize>(frame.size() - 4));
-  const uint32_t size = ObjectBytes;
+  const uint32_t size = OBJECT_BYTES;
   file.write(reinterpret_cast<const char*>(&size), sizeof size);
   const std::string piece(1 << 20, 'x');
-  for (size_t written = 0; written < ObjectBytes; written += piece.size()) file << piece;
+  for (size_t written = 0; written < OBJECT_BYTES; written += piece.size()) file << piece;
 }
 
 double Seconds(const auto& work) {

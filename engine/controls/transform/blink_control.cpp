@@ -47,7 +47,7 @@ void CBlinkControl::DescribeMembers(CMemberVisitor& visitor) {
     visitor.OpenElement(index);
     visitor.TimeMember(u"Time", Keys[index].Time);
     visitor.Member(u"Weight", &Keys[index].Weight);
-    visitor.EnumMember(u"TransitionType", Keys[index].TransitionType, TransitionNames);
+    visitor.EnumMember(u"TransitionType", Keys[index].TransitionType, TRANSITION_NAMES);
     visitor.Close();
   }
   visitor.Close();
@@ -58,10 +58,10 @@ Time CBlinkControl::GetEndTime() const {
   return GetLastKeyTime(Keys);
 }
 
-Result CBlinkControl::RaiseLinkedDataUpdateDepth(Time time, int32_t& depth) {
+Result CBlinkControl::RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) {
   if (!Active || !Dst) return QV_S_FALSE;
   const Result result = Dst->GetDataUpdateDepthWithParent(time, depth);
-  ++depth;
+  depth.RaiseTo(depth + 1);
   return result;
 }
 

@@ -32,7 +32,7 @@ class CBlinkControl : public Stored<CBlinkControl, CRTSControl, "CBlinkControl",
 
   Result UpdateControls(Time time) override;
   Time GetEndTime() const override;
-  Result RaiseLinkedDataUpdateDepth(Time time, int32_t& depth) override;
+  Result RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) override;
 
  protected:
   Result ResolveOwnNames(CBase& root) override;

@@ -53,7 +53,7 @@ Result CFlexiControl::UpdateControls(Time time) {
   return QV_S_OK;
 }
 
-Result CFlexiControl::RaiseLinkedDataUpdateDepth(Time time, int32_t& depth) {
+Result CFlexiControl::RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) {
   if (!Active || !FlexiData || Fixed) return QV_S_OK;
   const CFlexiControl* forerunner = FlexiData->GetForerunner(*this);
   CSpatial* target = forerunner ? forerunner->GetTarget() : nullptr;

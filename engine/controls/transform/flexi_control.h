@@ -42,7 +42,7 @@ class CFlexiControl : public Stored<CFlexiControl, CRTSControl, "CFlexiControl",
 
   Result UpdateControls(Time time) override;
   Time GetEndTime() const override { return TIME_ZERO; }
-  Result RaiseLinkedDataUpdateDepth(Time time, int32_t& depth) override;
+  Result RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) override;
 
  private:
   friend class CFlexiData;

@@ -94,8 +94,7 @@ void CKeyframeControl::UpdateSticky(Time time) {
 }
 
 void CKeyframeControl::BakeFrequency() {
-  for (CRtsKey& key : RtsKeys) key.Time = UnscaleTime(key.Time);
-  Frequency = 1;
+  DivideByFrequency(*this, RtsKeys);
 }
 
 size_t CKeyframeControl::OffsetKeyTranslations(const CVector3<float>& offset) {

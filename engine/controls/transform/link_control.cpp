@@ -127,7 +127,7 @@ void CLinkControl::CollectActiveStarts(Time time, Time duration, std::vector<Act
   }
 }
 
-Result CLinkControl::RaiseLinkedDataUpdateDepth(Time time, int32_t& depth) {
+Result CLinkControl::RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) {
   return IsDefinedAt(time) ? RaiseDepthAboveLinks(time, Keys, &CLinkKey::LinkObject, depth) : QV_S_OK;
 }
 

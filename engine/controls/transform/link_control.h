@@ -46,7 +46,7 @@ class CLinkControl : public Stored<CLinkControl, CRTSControl, "CLinkControl", 2,
 
   int QueryLatestEvent(Time time, Activity& best) const override;
   void CollectActiveStarts(Time time, Time duration, std::vector<ActiveStart>& starts) const override;
-  Result RaiseLinkedDataUpdateDepth(Time time, int32_t& depth) override;
+  Result RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) override;
 
  protected:
   Result ResolveOwnNames(CBase& root) override;

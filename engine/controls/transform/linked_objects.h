@@ -19,7 +19,7 @@ inline void TurnInPlace(CWorldParts& world, const CQuaternion& rotation) {
 // Raises the depth above that of the objects to which the keys around a time lead.
 template <typename Key, typename Object>
 Result RaiseDepthAboveLinks(Time time, const std::vector<Key>& keys, CLink<Object> Key::*link,
-                            int32_t& depth) {
+                            DepthCounter& depth) {
   size_t index = 0;
   const bool isAhead = FindTimeIndex(time, std::span(keys), 0, index) == KeyMatch::BeforeFirst;
   for (const size_t end = std::min(keys.size(), index + (isAhead ? 1 : 2)); index < end; ++index) {

@@ -135,7 +135,7 @@ Result CLookAtControl::PrepareSave(CProgress* progress) {
   return CRTSControl::PrepareSave(progress);
 }
 
-Result CLookAtControl::RaiseLinkedDataUpdateDepth(Time time, int32_t& depth) {
+Result CLookAtControl::RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) {
   return RaiseDepthAboveLinks(time, Keys, &CLookKey::TargetObject, depth);
 }
 

@@ -36,7 +36,7 @@ class CLookAtControl : public Stored<CLookAtControl, CRTSControl, "CLookAtContro
 
   Result UpdateControls(Time time) override;
   Time GetEndTime() const override { return GetLastKeyTime(Keys); }
-  Result RaiseLinkedDataUpdateDepth(Time time, int32_t& depth) override;
+  Result RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) override;
 
  protected:
   Result ResolveOwnNames(CBase& root) override;

@@ -97,7 +97,7 @@ void CPathControl::DescribeMembers(CMemberVisitor& visitor) {
   CRTSControl::DescribeMembers(visitor);
 }
 
-Result CPathControl::RaiseLinkedDataUpdateDepth(Time time, int32_t& depth) {
+Result CPathControl::RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) {
   if (Keys.empty() || time < Keys.front().Time) return QV_S_OK;
   return RaiseDepthAboveLinks(time, Keys, &CPathKey::RefPath, depth);
 }

@@ -40,7 +40,7 @@ class CPathControl : public Stored<CPathControl, CRTSControl, "CPathControl", 1,
 
   Result UpdateControls(Time time) override;
   Time GetEndTime() const override { return GetLastKeyTime(Keys); }
-  Result RaiseLinkedDataUpdateDepth(Time time, int32_t& depth) override;
+  Result RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) override;
 
  private:
   void FollowPath(const CPathKey& from, const CPathKey& to, float weight);

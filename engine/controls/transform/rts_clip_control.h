@@ -7,26 +7,26 @@ namespace QV {
 
 // Plays transform controls as clips. A clip goes over into the next one's first frame within the next one's
 // TransitionRange before that begins.
-class CRTSClipControl : public Stored<CRTSClipControl, CClip<CRTSControl>, "CRTSClipControl", 2, 6> {
+class CRTSClipControl
+    : public Stored<CRTSClipControl, CClip<CRTSControl, ClipSearch::ByStart>, "CRTSClipControl", 2, 6> {
  public:
   void Transfer(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   Result UpdateControls(Time time) override;
 
-  Result UpdatePriority(Time time) override;
-  Result RaiseLinkedDataUpdateDepth(Time time, int32_t& depth) override;
-  int QueryLatestEvent(Time time, Activity& best) const override;
-  void CollectActiveStarts(Time time, Time duration, std::vector<ActiveStart>& starts) const override;
-  bool IsPersistentAt(Time time) const override;
-  float GetPriorityAt(Time time) const override;
+  Result UpdatePriority(Time time) override { return UpdateClipPriority(ScaleTime(time)); }
+  Result RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) override;
+  int QueryLatestEvent(Time time, Activity& best) const override { return QueryLatestClipEvent(time, best); }
+  void CollectActiveStarts(Time time, Time duration, std::vector<ActiveStart>& starts) const override {
+    CollectClipStarts(time, duration, starts);
+  }
+  bool IsPersistentAt(Time time) const override { return IsClipPersistentAt(MapRepeatTime(time)); }
+  float GetPriorityAt(Time time) const override { return GetClipPriorityAt(MapRepeatTime(time)); }
 
  private:
-  KeyMatch FindClip(Time time, ClipPlace& place) const;
-  const CClipKey* FindStartedClip(Time time, int32_t start) const;  // null before the first one
-
   Result ShowAheadOfClips();
-  Result ShowClips(const CClipKey& clip, const CClipKey* next, Time time, Time untilNext);
+  Result ShowClips(const ClipChoice& choice, Time time);
   Result EvaluateSource(const CClipKey& clip, Time time) const;
   void TakeSticky(StickyRange sticky, Time start, Time limit);
 };

@@ -46,7 +46,7 @@ void CRTSLayerWeightKey::DescribeMembers(CMemberVisitor& visitor) {
 void CRTSLayerControl::Transfer(Record& record) {
   CRTSControl::Transfer(record);
   record.Level(Info);
-  record.Links(Channels, record.Since(2, 3));
+  record.Links(ChannelList, record.Since(2, 3));
   if (!record.Since(2, 4)) return TransferTable(record);
 
   // A mode stood for the type up to version 2.05: 1 constrains backward, by the weights.
@@ -64,7 +64,7 @@ void CRTSLayerControl::Transfer(Record& record) {
 
 // A track for each channel, without their number; up to version 2.06 as a list for each field.
 void CRTSLayerControl::TransferColumns(Record& record) {
-  ChannelWeights.resize(Channels.size());
+  ChannelWeights.resize(ChannelList.size());
   for (std::vector<CWeightKey>& track : ChannelWeights) {
     if (record.Since(2, 7)) {
       record.Keys(track);
@@ -97,10 +97,10 @@ void CRTSLayerControl::TransferTable(Record& record) {
   }
   if (!record.Reading()) return;
 
-  const auto isShort = [this](const std::vector<float>& row) { return row.size() < Channels.size(); };
+  const auto isShort = [this](const std::vector<float>& row) { return row.size() < ChannelList.size(); };
   if (rows.size() < keys.size() || std::ranges::any_of(rows, isShort)) return record.Fail(QV_E_BADFORMAT);
-  ChannelWeights.assign(Channels.size(), keys);
-  for (size_t channel = 0; channel < Channels.size(); ++channel) {
+  ChannelWeights.assign(ChannelList.size(), keys);
+  for (size_t channel = 0; channel < ChannelList.size(); ++channel) {
     for (size_t i = 0; i < keys.size(); ++i) ChannelWeights[channel][i].Weight = rows[i][channel];
   }
   LayerType = ELayerType::LAYER_TYPE_FORWARD_CONSTRAINT;
@@ -140,7 +140,7 @@ CRTSLayerControl::Share CRTSLayerControl::ShareAt(size_t channel, Time time) {
 }
 
 std::vector<float> CRTSLayerControl::WeightsAt(Time time) {
-  std::vector<float> weights(Channels.size());
+  std::vector<float> weights(ChannelList.size());
   const bool backward = LayerType == ELayerType::LAYER_TYPE_BACKWARD_CONSTRAINT;
   float factor = 1;
   for (size_t i = 0; i < weights.size(); ++i) {
@@ -154,7 +154,7 @@ std::vector<float> CRTSLayerControl::WeightsAt(Time time) {
 
 Result CRTSLayerControl::UpdateControls(Time time) {
   if (const Result result = CanEvaluate(); result != QV_S_OK) return result;
-  if (Channels.empty()) {
+  if (ChannelList.empty()) {
     ResetFromSlaveMode();
     return QV_S_OK;
   }
@@ -162,8 +162,8 @@ Result CRTSLayerControl::UpdateControls(Time time) {
   const std::vector<float> weights = WeightsAt(local);
   CRts stacked;
   StickyRange sticky{false, TIME_ENDLESS, TIME_ZERO};
-  for (size_t index = 0; index < Channels.size(); ++index) {
-    CRTSControl* channel = Channels[index];
+  for (size_t index = 0; index < ChannelList.size(); ++index) {
+    CRTSControl* channel = ChannelList[index];
     if (!channel || weights[index] == 0) continue;
     if (const Result result = channel->UpdateControls(local); result.Failed()) return result;
     const CRts& none = channel->Local.Sign < 0 ? CRts::MIRROR : CRts::IDENTITY;

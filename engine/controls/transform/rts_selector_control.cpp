@@ -13,21 +13,21 @@ void CRTSSelectorControl::Transfer(Record& record) {
   record.Level(Info);
   record.Value(fTransitionTime);
   if (record.Since(2, 2)) record.Value(TransitionType);
-  record.Links(Channels, record.Since(2, 1));
+  record.Links(ChannelList, record.Since(2, 1));
 }
 
 void CRTSSelectorControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CRTSSelectorControl Member");
   visitor.Member(u"LastActiveChannel", &LastActiveChannel);
   visitor.Member(u"fTransitionTime", &fTransitionTime);
-  visitor.EnumMember(u"TransitionType", TransitionType, TransitionNames);
+  visitor.EnumMember(u"TransitionType", TransitionType, TRANSITION_NAMES);
   visitor.Close();
   CRTSControl::DescribeMembers(visitor);
 }
 
 Result CRTSSelectorControl::UpdateControls(Time time) {
   if (const Result result = CanEvaluate(); result != QV_S_OK) return result;
-  if (Channels.empty()) {
+  if (ChannelList.empty()) {
     ResetFromSlaveMode();
     return QV_S_FALSE;
   }
@@ -60,8 +60,8 @@ CRTSSelectorControl::Selection CRTSSelectorControl::Select(Time time) {
 }
 
 void CRTSSelectorControl::SearchAt(Time time, Selection& selection) {
-  for (size_t index = 0; index < Channels.size(); ++index) {
-    CRTSControl* channel = Channels[index];
+  for (size_t index = 0; index < ChannelList.size(); ++index) {
+    CRTSControl* channel = ChannelList[index];
     if (!channel) continue;
     static_cast<void>(channel->UpdatePriority(time));
     const int answer = channel->QueryLatestEvent(time, selection.Best);
@@ -82,8 +82,8 @@ CRTSSelectorControl::Successor CRTSSelectorControl::FindSuccessor(const Selectio
   std::vector<ActiveStart> own;
   selected->CollectActiveStarts(time, ToTime(fTransitionTime), own);
 
-  for (size_t index = 0; index < Channels.size(); ++index) {
-    const CRTSControl* channel = Channels[index];
+  for (size_t index = 0; index < ChannelList.size(); ++index) {
+    const CRTSControl* channel = ChannelList[index];
     if (index == selection.Channel || !channel || !channel->Active) continue;
     std::vector<ActiveStart> starts;
     channel->CollectActiveStarts(time, SubtractTimes(successor.Start, time), starts);
@@ -104,7 +104,7 @@ CRTSSelectorControl::Successor CRTSSelectorControl::FindSuccessor(const Selectio
 
 void CRTSSelectorControl::CollectActiveStarts(Time time, Time duration,
                                               std::vector<ActiveStart>& starts) const {
-  for (const CPointer<CRTSControl>& channel : Channels) {
+  for (const CPointer<CRTSControl>& channel : ChannelList) {
     if (!channel) continue;
     std::vector<ActiveStart> own;
     channel->CollectActiveStarts(time, duration, own);

@@ -20,7 +20,7 @@ class CRTSSelectorControl
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   Result UpdateControls(Time time) override;
-  Result RaiseLinkedDataUpdateDepth(Time time, int32_t& depth) override {
+  Result RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) override {
     return RaiseChannelDepths(time, depth);
   }
   void CollectActiveStarts(Time time, Time duration, std::vector<ActiveStart>& starts) const override;

@@ -20,7 +20,7 @@ void CRTSSwitcherControl::CSwChannelKey::DescribeMembers(CMemberVisitor& visitor
 void CRTSSwitcherControl::Transfer(Record& record) {
   CRTSControl::Transfer(record);
   record.Level(Info);
-  record.Links(Channels);
+  record.Links(ChannelList);
   if (record.Since(1, 1)) return record.Keys(Keys);
 
   KeyColumns columns(record, Keys);
@@ -42,7 +42,7 @@ void CRTSSwitcherControl::DescribeMembers(CMemberVisitor& visitor) {
 
 Result CRTSSwitcherControl::UpdateControls(Time time) {
   if (const Result result = CanEvaluate(); result != QV_S_OK) return result;
-  if (Channels.empty()) {
+  if (ChannelList.empty()) {
     ResetFromSlaveMode();
     return QV_S_OK;
   }

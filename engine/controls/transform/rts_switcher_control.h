@@ -27,7 +27,7 @@ class CRTSSwitcherControl
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   Result UpdateControls(Time time) override;
-  Result RaiseLinkedDataUpdateDepth(Time time, int32_t& depth) override {
+  Result RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) override {
     return RaiseChannelDepths(time, depth);
   }
 

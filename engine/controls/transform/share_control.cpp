@@ -130,7 +130,7 @@ void CShareControl::DescribeMembers(CMemberVisitor& visitor) {
   CRTSControl::DescribeMembers(visitor);
 }
 
-Result CShareControl::RaiseLinkedDataUpdateDepth(Time time, int32_t& depth) {
+Result CShareControl::RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) {
   for (const CShare& share : Shares) {
     if (!share.Reference) continue;
     const Result result = share.Reference->RaiseDataUpdateDepthWithParent(time, depth);

@@ -39,7 +39,7 @@ class CShareControl : public Stored<CShareControl, CRTSControl, "CShareControl",
 
   Result UpdateControls(Time time) override;
   Time GetEndTime() const override { return TIME_ZERO; }
-  Result RaiseLinkedDataUpdateDepth(Time time, int32_t& depth) override;
+  Result RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) override;
 
  protected:
   Result ResolveOwnNames(CBase& root) override;

@@ -106,15 +106,9 @@ Time CSpringStateKeyControl::GetEndTime() const {
 void CSpringStateClipControl::Transfer(Record& record) {
   CSpringStateBaseControl::Transfer(record);
   record.Level(Info);
-  record.Links(Channels);
+  record.Links(ChannelList);
   record.Keys(Clips);
   if (record.Since(1, 1)) TransferFlags(record);
-}
-
-void CSpringStateClipControl::ForEachPart(Parts& parts) {
-  CSpringStateBaseControl::ForEachPart(parts);
-  parts.Own(Channels);  // a marked source marks the control, unlike in other families
-  parts.Each(ControlStatic, [](uint8_t) {});
 }
 
 void CSpringStateClipControl::DescribeMembers(CMemberVisitor& visitor) {
@@ -136,9 +130,8 @@ Result CSpringStateClipControl::EvaluateClip(size_t index, Time time, SpringActi
 Result CSpringStateClipControl::UpdateControls(Time time) {
   if (!Active) return QV_S_FALSE;
   SpringActivity& activity = *this;
-  ClipPlace place;
-  const KeyMatch match = FindClipAt(time, Clips, 0, place);
-  if (match == KeyMatch::NoKeys) {
+  const ClipPlace place = FindClipAt(time, Clips, 0);
+  if (Clips.empty()) {
     activity = {};
     return QV_S_FALSE;
   }

@@ -59,14 +59,18 @@ class CSpringStateKeyControl
 
 // Plays others of its family as clips. One that begins with an off key fades out the clip before it, one that
 // begins with an on key fades in ahead of its time.
-class CSpringStateClipControl : public Stored<CSpringStateClipControl, CClip<CSpringStateBaseControl>,
-                                              "CSpringStateClipControl", 1, 1> {
+class CSpringStateClipControl
+    : public Stored<CSpringStateClipControl, CClip<CSpringStateBaseControl, ClipSearch::ByStart>,
+                    "CSpringStateClipControl", 1, 1> {
  public:
   void Transfer(Record& record) override;
-  void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   Result UpdateControls(Time time) override;
+
+ protected:
+  // A marked source marks the control, unlike in other families.
+  unsigned ChannelRules() const override { return CClip::ChannelRules() & ~Parts::Unmerged; }
 
  private:
   Result EvaluateClip(size_t index, Time time, SpringActivity& activity) const;

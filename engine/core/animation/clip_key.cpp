@@ -35,21 +35,21 @@ void CClipKey::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"Persist", &Persist);
   visitor.Member(u"Priority", &Priority);
   visitor.Member(u"Reverse", &Reverse);
-  visitor.EnumMember(u"TimeWarpType", TimeWarpType, TransitionNames);
+  visitor.EnumMember(u"TimeWarpType", TimeWarpType, TRANSITION_NAMES);
   visitor.Member(u"TimeWarpStrength", &TimeWarpStrength);
   visitor.Member(u"Channel", &Channel);
   CTransitionKey::DescribeMembers(visitor);
 }
 
 Time CClipKey::GetLoopLength(QV::Time sourceLength) const {
-  return ToTime(static_cast<float>(int64_t{sourceLength} + Padding) / Frequency);
+  return ToTime(static_cast<float>(static_cast<double>(sourceLength) + Padding) / Frequency);
 }
 
 Time CClipKey::GetLoopStart(QV::Time time, QV::Time loopLength) const {
   if (loopLength == 0) return Time;
-  int64_t pass = (int64_t{time} - Time) / loopLength;
+  double pass = std::trunc((static_cast<double>(time) - Time) / loopLength);
   if (LoopCount && pass >= LoopCount) pass = LoopCount - 1;
-  return static_cast<QV::Time>(Time + pass * loopLength);
+  return ToTime(Time + pass * loopLength);
 }
 
 }  // namespace QV

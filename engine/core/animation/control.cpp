@@ -38,7 +38,7 @@ void CControl::Transfer(Record& record) {
 
 void CControl::ForEachPart(Parts& parts) {
   CTamor::ForEachPart(parts);
-  parts.Own(NextControl, Parts::Unowned | Parts::Chained);
+  parts.Own(NextControl, Parts::Unowned | Parts::Chained | Parts::Evaluated);
   parts.Owner(Object);
   parts.Owner(ParentObject);
 }
@@ -65,7 +65,7 @@ void CControl::SetNextControl(CControl* control) {
 Result CControl::AddParentObject(CControl* parent) {
   if (std::ranges::find(ParentObject, parent, &CLink<CControl>::Get) != ParentObject.end())
     return QV_E_BADFORMAT;
-  if (ParentObject.size() == MostParents) return QV_E_OUTOFRANGE;
+  if (ParentObject.size() == MOST_PARENTS) return QV_E_OUTOFRANGE;
   ParentObject.push_back(parent);
   Modified = true;
   return QV_S_OK;
@@ -80,10 +80,10 @@ Result CControl::RemoveParentObject(CControl* parent) {
 }
 
 Result CControl::SetTarget(CTamor* object) {
-  if (object == Object.Object()) return QV_S_FALSE;  // which may be gone by now
-  if (object && Object.Object()) return QV_E_BADFORMAT;
+  if (object == Object) return QV_S_FALSE;
+  if (object && Object) return QV_E_BADFORMAT;
   const auto isBoundElsewhere = [object](const CLink<CControl>& parent) {
-    return parent->Object && parent->Object != object;
+    return parent && parent->Object && parent->Object != object;
   };
   if (std::ranges::any_of(ParentObject, isBoundElsewhere)) return QV_S_FALSE;
   Object = object;
@@ -95,7 +95,7 @@ void CControl::CollectActiveStarts(Time time, Time duration, std::vector<ActiveS
   constexpr float range = 200;
   const Time start = ScaleTime(time);
   if (start >= 0 && start < GetEndTime()) starts.push_back({time, Priority, range});
-  else if (start < 0 && start + int64_t{ScaleTime(duration)} > 0)
+  else if (start < 0 && AddTimes(start, ScaleTime(duration)) > 0)
     starts.push_back({UnscaleTime(0), Priority, range});
 }
 
@@ -118,7 +118,7 @@ Time CControl::MapRepeatTime(Time time, Time length, int32_t& cycle) const {
   const Time local = ScaleTime(time);
   if (Repeat == ERepeatType::RT_CLAMP || local <= 0) return local;
   if (length <= 0) return 0;
-  cycle = local / length;
+  cycle = static_cast<int32_t>(ClampToIntRange(static_cast<double>(local) / length));
   const float passes = static_cast<float>(local) / static_cast<float>(length);
   const float fraction = passes - static_cast<float>(cycle);
   const Time within = ToTime(static_cast<float>(length) * fraction);

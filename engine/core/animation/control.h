@@ -31,13 +31,19 @@ class CControl : public Stored<CControl, CTamor, "CControl", 2, 4> {
 
   void SetNextControl(CControl* control);
   bool HasParentObjects() const { return !ParentObject.empty(); }
-  static constexpr size_t MostParents = 1024;  // a file could have any number, each compared with all others
+  static constexpr size_t MOST_PARENTS = 1024;  // a file could have any number, each compared with all others
   Result AddParentObject(CControl* parent);
   Result RemoveParentObject(CControl* parent);
 
   // A control has one target at the most: null takes it away. QV_S_FALSE when nothing changes, as when a list
   // control that has this one is bound to another target.
   virtual Result SetTarget(CTamor* object);
+
+  // Null where there is none of that class: a file can chain a control to anything.
+  template <typename T>
+  T* GetTargetAs() const {
+    return dynamic_cast<T*>(Object.Get());
+  }
 
   // Evaluates the transform, or the data, at a time; QV_S_FALSE says that there is nothing to write.
   Result UpdateControls(Time time) override = 0;
@@ -56,9 +62,9 @@ class CControl : public Stored<CControl, CTamor, "CControl", 2, 4> {
   virtual Result UpdatePriority(Time) { return QV_S_FALSE; }
 
   // Raises the depth above that of the objects that the control reads.
-  virtual Result RaiseLinkedDataUpdateDepth(Time, int32_t&) { return QV_S_FALSE; }
-  Result GetDataUpdateDepth(Time, int32_t&) override { return QV_S_FALSE; }
-  Result CollectDataControlledObjects(std::set<CTamor*>&) override { return QV_S_FALSE; }
+  virtual Result RaiseLinkedDataUpdateDepth(Time, DepthCounter&) { return QV_S_FALSE; }
+  Result GetDataUpdateDepth(Time, DepthCounter&) override { return QV_S_FALSE; }
+  void ListDataControlled(DataCollector&) override {}
 
   struct ActiveStart {
     Time Start;

@@ -13,4 +13,17 @@ class CDataControl : public Stored<CDataControl, CControl, "CDataControl", 2, 0>
   bool IsDataControl() const override { return true; }
 };
 
+// What a control writes is no change of what is stored: the target's Modified flag ends as it was.
+class KeepModified {
+ public:
+  explicit KeepModified(CBase& target) : target(target), modified(target.Modified) {}
+  ~KeepModified() { target.Modified = modified; }
+  KeepModified(const KeepModified&) = delete;
+  KeepModified& operator=(const KeepModified&) = delete;
+
+ private:
+  CBase& target;
+  bool modified;
+};
+
 }  // namespace QV

@@ -3,25 +3,13 @@
 #include <algorithm>
 
 #include "engine/core/animation/control.h"
+#include "engine/core/animation/data_collector.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
 #include "engine/core/records/custom_data.h"
 
 namespace QV {
-
-// Whoever still holds a control must not find this object in it. A control that others hold and that has
-// another target begins their part of the chain.
-CTamor::~CTamor() {
-  const auto isOwn = [this](CControl* control) { return control->Object.Object() == this; };
-  for (CControl* control : {Controls.Get(), SecondControls.Get()}) {
-    for (; control && (isOwn(control) || control->References() == 1); control = control->NextControl) {
-      if (!isOwn(control)) continue;
-      static_cast<void>(control->SetTarget(nullptr));
-      control->Object = nullptr;  // even where a list control keeps it bound
-    }
-  }
-}
 
 void CTamor::Transfer(Record& record) {
   CBase::Transfer(record);
@@ -34,8 +22,8 @@ void CTamor::Transfer(Record& record) {
 }
 
 void CTamor::ForEachPart(Parts& parts) {
-  parts.Own(Controls);
-  parts.Own(SecondControls);
+  parts.Own(Controls, Parts::Evaluated);
+  parts.Own(SecondControls, Parts::Evaluated);
   parts.Own(CustomData);
 }
 
@@ -51,8 +39,9 @@ CControl* CTamor::GetFirstControl() const {
   return Controls;
 }
 
-Result CTamor::CanTake(const CControl* control) const {
+Result CTamor::CanTake(CControl* control) const {
   if (!control || control->Object || control->HasParentObjects()) return QV_E_INVALIDARG;
+  if (control->HasBelow(this)) return QV_E_INVALIDARG;
   while (control->NextControl) control = control->NextControl;
   for (const CControl* other = Controls; other; other = other->NextControl) {
     if (other == control) return QV_E_INVALIDARG;  // the two chains have controls in common
@@ -120,31 +109,37 @@ Result CTamor::ApplyControls(Time time) {
   return QV_S_OK;
 }
 
-Result CTamor::CollectDataControlledObjects(std::set<CTamor*>& objects) {
+Result CTamor::CollectDataControlledObjects(std::set<CTamor*>& objects) try {
+  DataCollector collector(objects);
+  collector.walk.Start(this);
+  while (CBase* object = collector.walk.Next()) static_cast<CTamor*>(object)->ListDataControlled(collector);
+  return QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
+}
+
+bool CTamor::HasDataControls() const {
   for (const CControl* control = Controls; control; control = control->NextControl) {
-    if (control->IsDataControl()) objects.insert(this);
+    if (control->IsDataControl()) return true;
   }
-  return QV_S_OK;
+  return false;
 }
 
-Result CTamor::GetDataUpdateDepth(Time time, int32_t& depth) {
-  if (Dirty) {
-    Dirty = false;
-    int32_t highest = 0;
-    for (CControl* control = Controls; control; control = control->NextControl) {
-      if (const Result result = control->GetDataUpdateDepth(time, highest); result.Failed()) return result;
+void CTamor::ListDataControlled(DataCollector& collector) {
+  if (HasDataControls()) collector.Add(*this);
+}
+
+Result CTamor::GetDataUpdateDepth(Time time, DepthCounter& depth) {
+  return depth.RaiseToKept(*this, DataUpdateDepth, time, [](CTamor& object, Time at, DepthCounter& own) {
+    for (CControl* control = object.Controls; control; control = control->NextControl) {
+      if (const Result result = control->GetDataUpdateDepth(at, own); result.Failed()) return result;
     }
-    DataUpdateDepth = highest;
-  }
-  depth = std::max<int32_t>(depth, DataUpdateDepth);
-  return QV_S_OK;
+    return QV_S_OK;
+  });
 }
 
-Result CTamor::RaiseDataUpdateDepth(Time time, int32_t& depth) {
-  int32_t own = 0;
-  if (const Result result = GetDataUpdateDepth(time, own); result.Failed()) return result;
-  depth = std::max(depth, own + 1);
-  return QV_S_OK;
+Result CTamor::RaiseDataUpdateDepth(Time time, DepthCounter& depth) {
+  return depth.RaiseAbove([&](DepthCounter& own) { return GetDataUpdateDepth(time, own); });
 }
 
 }  // namespace QV

@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "engine/core/animation/depth_counter.h"
 #include "engine/core/stored.h"
 #include "engine/core/time.h"
 
@@ -9,6 +10,7 @@ namespace QV {
 
 class CControl;
 class CCustomData;
+class DataCollector;
 
 // The base of everything that a scene holds. Controls animate it, and data records can be attached to it;
 // both are chains, of which it has the first link.
@@ -19,11 +21,6 @@ class CTamor : public Stored<CTamor, CBase, "CTamor", 2, 1> {
   CPointer<CCustomData> CustomData;
   bool Dirty = false;  // DataUpdateDepth has to be computed again
   Personal<int32_t> DataUpdateDepth;
-
-  CTamor() = default;
-  CTamor(const CTamor&) = default;
-  CTamor& operator=(const CTamor&) = default;
-  ~CTamor() override;
 
   void Transfer(Record& record) override;
   void ForEachPart(Parts& parts) override;
@@ -40,27 +37,21 @@ class CTamor : public Stored<CTamor, CBase, "CTamor", 2, 1> {
   virtual Result UpdateControls(Time time);
   virtual Result ApplyControls(Time time);
 
-  // Adds the object when one of its controls writes data into it.
-  virtual Result CollectDataControlledObjects(std::set<CTamor*>& objects);
+  // Adds the objects, here and below, that ApplyControls has something to do for.
+  Result CollectDataControlledObjects(std::set<CTamor*>& objects);
+  bool HasDataControls() const;
 
   // Objects are evaluated in the order of their depth. This raises `depth` to the object's own at least, and
   // RaiseDataUpdateDepth above it, for an object that needs this one up to date.
-  virtual Result GetDataUpdateDepth(Time time, int32_t& depth);
-  virtual Result RaiseDataUpdateDepth(Time time, int32_t& depth);
+  virtual Result GetDataUpdateDepth(Time time, DepthCounter& depth);
+  Result RaiseDataUpdateDepth(Time time, DepthCounter& depth);
+
+ protected:
+  // The object's own share of CollectDataControlledObjects.
+  virtual void ListDataControlled(DataCollector& collector);
 
  private:
-  Result CanTake(const CControl* control) const;
+  Result CanTake(CControl* control) const;
 };
-
-// CollectDataControlledObjects of those parts that controls can animate. Places can be empty.
-template <typename Parts>
-Result CollectDataControlledParts(const Parts& parts, std::set<CTamor*>& objects) {
-  for (const auto& part : parts) {
-    auto* object = dynamic_cast<CTamor*>(part.Get());
-    if (!object) continue;
-    if (const Result result = object->CollectDataControlledObjects(objects); result.Failed()) return result;
-  }
-  return QV_S_OK;
-}
 
 }  // namespace QV

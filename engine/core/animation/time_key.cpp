@@ -22,7 +22,7 @@ void CTransitionKey::Transfer(Record& record) {
 }
 
 void CTransitionKey::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.EnumMember(u"TransitionType", TransitionType, TransitionNames);
+  visitor.EnumMember(u"TransitionType", TransitionType, TRANSITION_NAMES);
   visitor.Member(u"TransitionStrength", &TransitionStrength);
 }
 

@@ -21,8 +21,8 @@ enum class ETransitionType : int32_t {
   TT_EASE_IN_OUT
 };
 
-inline constexpr std::array TransitionNames{u"TT_LINEAR",  u"TT_STEP",        u"TT_EASE_OUT",
-                                            u"TT_EASE_IN", u"TT_EASE_OUT_IN", u"TT_EASE_IN_OUT"};
+inline constexpr std::array TRANSITION_NAMES{u"TT_LINEAR",  u"TT_STEP",        u"TT_EASE_OUT",
+                                             u"TT_EASE_IN", u"TT_EASE_OUT_IN", u"TT_EASE_IN_OUT"};
 
 // The base of the keys that keyed controls hold by value. Keys are no objects: they store themselves inside
 // their control, each level with its version.

@@ -9,7 +9,7 @@
 namespace QV {
 namespace {
 
-constexpr int MaxDepth = 100;  // of tables in tables: more than any script has, and no danger to the stack
+constexpr int MAX_DEPTH = 100;  // of tables in tables: more than any script has, and no danger to the stack
 
 // Makes the content the alternative that a stored kind stands for.
 template <size_t... Index>
@@ -24,7 +24,7 @@ void CCustomValue::Transfer(Record& record, int depth) {
   record.Value(kind);
   const auto kinds = std::make_index_sequence<std::variant_size_v<decltype(Content)>>();
   if (record.Reading() && !Select(Content, static_cast<uint32_t>(kind) + size_t{1}, kinds)) kind = -1;
-  if (kind < 0 || depth > MaxDepth) return record.Fail(QV_E_INVALIDARG);
+  if (kind < 0 || depth > MAX_DEPTH) return record.Fail(QV_E_INVALIDARG);
 
   const auto transfer = [&]<typename T>(T& value) {
     if constexpr (std::same_as<T, std::string>) record.Text(value);

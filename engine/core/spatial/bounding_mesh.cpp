@@ -1,5 +1,6 @@
 #include "engine/core/spatial/bounding_mesh.h"
 
+#include "engine/core/animation/data_collector.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
@@ -70,9 +71,9 @@ Result CBoundingMesh::ApplyControls(Time time) {
   return QV_S_OK;
 }
 
-Result CBoundingMesh::CollectDataControlledObjects(std::set<CTamor*>& objects) {
-  for (CBoundingMesh* mesh = this; mesh; mesh = mesh->NextMesh) objects.insert(mesh);
-  return QV_S_OK;
+void CBoundingMesh::ListDataControlled(DataCollector& collector) {
+  collector.Add(*this);
+  collector.Enter(NextMesh);
 }
 
 Result CBoundingMesh::ResolveOwnNames(CBase& root) {

@@ -34,7 +34,7 @@ class CBoundingMesh : public Stored<CBoundingMesh, CTamor, "CBoundingMesh", 2, 3
 
   // Moves the vertices to where the reference stands.
   Result ApplyControls(Time time) override;
-  Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
+  void ListDataControlled(DataCollector& collector) override;
 
  protected:
   Result ResolveOwnNames(CBase& root) override;

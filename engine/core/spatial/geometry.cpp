@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/core/animation/data_collector.h"
 #include "engine/core/loader.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
@@ -79,8 +80,7 @@ Result CGeometry::ResolveReferences(const CLoadContext& context) {
   const CGeometryData* data = GeometryDataList.empty() ? nullptr : GeometryDataList[0].Get();
   if (data && context.StoredVersion(Info) < 205) {
     const uint64_t vertices = data->XYZ.size() + data->Normal.size();
-    if (const Result result = context.Reserve(vertices * sizeof(CVector3<float>)); result.Failed())
-      return result;
+    if (!context.Allowance().Spend(vertices * sizeof(CVector3<float>))) return QV_E_OUTOFMEMORY;
     if (const Result result = WorldXYZ.Set(data->XYZ.size()); result.Failed()) return result;
     if (const Result result = WorldNormal.Set(data->Normal.size()); result.Failed()) return result;
   }
@@ -101,12 +101,10 @@ Result CGeometry::UpdateControls(Time time) {
   return CSpatial::UpdateControls(time);
 }
 
-Result CGeometry::CollectDataControlledObjects(std::set<CTamor*>& objects) {
-  if (const Result result = CSpatial::CollectDataControlledObjects(objects); result.Failed()) return result;
-  for (const CPointer<CGeometryData>& data : GeometryDataList) {
-    if (data) static_cast<void>(data->CollectDataControlledObjects(objects));
-  }
-  return GeometryData ? GeometryData->CollectDataControlledObjects(objects) : QV_S_OK;
+void CGeometry::ListDataControlled(DataCollector& collector) {
+  CSpatial::ListDataControlled(collector);
+  collector.EnterAll(GeometryDataList);
+  collector.Enter(GeometryData);
 }
 
 Result CGeometry::ComputeBoundingBox() {

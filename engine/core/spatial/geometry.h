@@ -37,7 +37,7 @@ class CGeometry : public Stored<CGeometry, CSpatial, "CGeometry", 2, 5> {
   Result ResolveReferences(const CLoadContext& context) override;
 
   Result UpdateControls(Time time) override;
-  Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
+  void ListDataControlled(DataCollector& collector) override;
   int32_t GetMinimumUpdateDepth() const override { return 0x100000; }  // after all that is no geometry
   Result ComputeBoundingBox() override;
   Result CollectChildBounds(CBound& bound, bool skipHidden) override;

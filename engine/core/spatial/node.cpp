@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/core/animation/data_collector.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
@@ -12,7 +13,7 @@ namespace QV {
 void CNode::Transfer(Record& record) {
   CSpatial::Transfer(record);
   record.Level(Info);
-  if (!record.Since(2, 5)) return record.Fail(QV_E_UNSUPPORTED);
+  if (!record.Since(2, 5)) return record.UnknownLayout();
   record.Links(Children);
   record.Value(CustomID);
   record.Value(ReceiveShadow);
@@ -25,7 +26,7 @@ void CNode::Transfer(Record& record) {
 
 void CNode::ForEachPart(Parts& parts) {
   CSpatial::ForEachPart(parts);
-  parts.Own(Children);
+  parts.Own(Children, Parts::Evaluated);
 }
 
 void CNode::DescribeMembers(CMemberVisitor& visitor) {
@@ -76,8 +77,7 @@ Result CNode::RemoveChild(CSpatial* child) {
 
 void CNode::RemoveAllChildren() {
   for (const CPointer<CSpatial>& child : Children) {
-    if (child && child->Parent.Object() == this)
-      child->SetParent(nullptr);  // an assignment may have shared it
+    if (child && child->Parent == this) child->SetParent(nullptr);  // an assignment may have shared it
   }
   Children.clear();
   Modified = true;
@@ -105,9 +105,9 @@ Result CNode::CollectObjects(std::vector<CSpatial*>& objects) {
   return QV_S_OK;
 }
 
-Result CNode::CollectDataControlledObjects(std::set<CTamor*>& objects) {
-  if (const Result result = CSpatial::CollectDataControlledObjects(objects); result.Failed()) return result;
-  return CollectDataControlledParts(Children, objects);
+void CNode::ListDataControlled(DataCollector& collector) {
+  CSpatial::ListDataControlled(collector);
+  collector.EnterAll(Children);
 }
 
 Result CNode::ComputeBoundingBox() {

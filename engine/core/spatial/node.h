@@ -18,11 +18,6 @@ class CNode : public Stored<CNode, CSpatial, "CNode", 2, 5> {
   bool ActiveGizmo = false;
   float GizmoSize = 0;
 
-  CNode() = default;
-  CNode(const CNode&) = default;
-  CNode& operator=(const CNode&) = default;
-  ~CNode() override { RemoveAllChildren(); }
-
   void Transfer(Record& record) override;
   void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
@@ -41,7 +36,7 @@ class CNode : public Stored<CNode, CSpatial, "CNode", 2, 5> {
   int32_t IndexOfChild(const CSpatial* child) const;
 
   Result CollectObjects(std::vector<CSpatial*>& objects) override;
-  Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
+  void ListDataControlled(DataCollector& collector) override;
   Result ComputeBoundingBox() override;
   Result CollectChildBounds(CBound& bound, bool skipHidden) override;
 

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "engine/core/animation/control.h"
+#include "engine/core/animation/data_collector.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
@@ -52,8 +53,8 @@ void CSpatial::Transfer(Record& record) {
 
 void CSpatial::ForEachPart(Parts& parts) {
   CTamor::ForEachPart(parts);
-  parts.Own(ExtraSubObject);
-  parts.Own(SubObject);
+  parts.Own(ExtraSubObject, Parts::Evaluated);
+  parts.Own(SubObject, Parts::Evaluated);
   parts.Own(BoundingMeshes);
   parts.Owner(Parent);
 }
@@ -96,10 +97,11 @@ Result CSpatial::ApplyControls(Time time) {
   return result.Failed() ? result : QV_S_OK;
 }
 
-Result CSpatial::CollectDataControlledObjects(std::set<CTamor*>& objects) {
-  if (const Result result = CTamor::CollectDataControlledObjects(objects); result.Failed()) return result;
-  const CLink<CBase> parts[] = {ExtraSubObject, SubObject, BoundingMeshes};
-  return CollectDataControlledParts(parts, objects);
+void CSpatial::ListDataControlled(DataCollector& collector) {
+  CTamor::ListDataControlled(collector);
+  collector.Enter(ExtraSubObject);
+  collector.Enter(SubObject);
+  collector.Enter(BoundingMeshes);
 }
 
 bool CSpatial::HasDependentControls() const {
@@ -109,35 +111,28 @@ bool CSpatial::HasDependentControls() const {
   return false;
 }
 
-Result CSpatial::RaiseDataUpdateDepthWithParent(Time time, int32_t& depth) {
-  int32_t own = 0;
-  if (const Result result = GetDataUpdateDepthWithParent(time, own); result.Failed()) return result;
-  depth = std::max(depth, own + 1);
-  return QV_S_OK;
+Result CSpatial::RaiseDataUpdateDepthWithParent(Time time, DepthCounter& depth) {
+  return depth.RaiseAbove([&](DepthCounter& own) { return GetDataUpdateDepthWithParent(time, own); });
 }
 
-Result CSpatial::ComputeDataUpdateDepth(Time time, int32_t& depth) {
-  if (Dirty) {
-    int32_t fromParent = 0;
-    if (CSpatial* parent = Parent) {
-      if (const Result result = parent->RaiseDataUpdateDepthWithParent(time, fromParent); result.Failed())
-        return result;
-    }
-    // Objects may depend on each other in a ring: the second time round finds this one done.
-    Dirty = false;
-    int32_t fromLinks = 0;
-    for (CControl* control = Controls; control; control = control->NextControl) {
-      const Result result = control->RaiseLinkedDataUpdateDepth(time, fromLinks);
-      if (result.Failed()) return result;
-    }
-    if (CSpatial* reference = BoundingMeshes ? BoundingMeshes->Reference.Get() : nullptr;
-        reference && reference != this) {
-      const Result result = reference->RaiseDataUpdateDepthWithParent(time, fromLinks);
-      if (result.Failed()) return result;
-    }
-    Depth = std::max({fromParent, GetMinimumUpdateDepth(), fromLinks});
+Result CSpatial::ComputeDataUpdateDepth(Time time, DepthCounter& depth) {
+  return depth.RaiseToKept(*this, Depth, time, [](CTamor& object, Time at, DepthCounter& own) {
+    return static_cast<CSpatial&>(object).RaiseAboveSources(at, own);
+  });
+}
+
+// The controls come first: one may count on from where those before it left off.
+Result CSpatial::RaiseAboveSources(Time time, DepthCounter& depth) {
+  for (CControl* control = Controls; control; control = control->NextControl) {
+    if (const Result result = control->RaiseLinkedDataUpdateDepth(time, depth); result.Failed())
+      return result;
   }
-  depth = std::max<int32_t>(depth, Depth);
+  for (CSpatial* source : {Parent.Get(), BoundingMeshes ? BoundingMeshes->Reference.Get() : nullptr}) {
+    if (!source || source == this) continue;
+    if (const Result result = source->RaiseDataUpdateDepthWithParent(time, depth); result.Failed())
+      return result;
+  }
+  depth.RaiseTo(GetMinimumUpdateDepth());
   return QV_S_OK;
 }
 

@@ -53,7 +53,7 @@ class CSpatial : public Stored<CSpatial, CTamor, "CSpatial", 2, 7>, public CWorl
   Result AppendBoundingMesh(CBoundingMesh* mesh);
 
   Result ApplyControls(Time time) override;
-  Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
+  void ListDataControlled(DataCollector& collector) override;
   bool HasDependentControls() const;
 
   // Appends the object, and for some classes what is below it.
@@ -67,10 +67,10 @@ class CSpatial : public Stored<CSpatial, CTamor, "CSpatial", 2, 7>, public CWorl
   virtual Result CollectChildBounds(CBound&, bool /*skipHidden*/) { return QV_S_FALSE; }
 
   // As GetDataUpdateDepth, with the parents and the objects that this one depends on.
-  virtual Result GetDataUpdateDepthWithParent(Time time, int32_t& depth) {
+  virtual Result GetDataUpdateDepthWithParent(Time time, DepthCounter& depth) {
     return ComputeDataUpdateDepth(time, depth);
   }
-  Result RaiseDataUpdateDepthWithParent(Time time, int32_t& depth);
+  Result RaiseDataUpdateDepthWithParent(Time time, DepthCounter& depth);
   virtual int32_t GetMinimumUpdateDepth() const { return 0; }
 
   // Searches that nodes limit to those with a custom identifier.
@@ -80,7 +80,10 @@ class CSpatial : public Stored<CSpatial, CTamor, "CSpatial", 2, 7>, public CWorl
   }
 
  protected:
-  Result ComputeDataUpdateDepth(Time time, int32_t& depth);
+  Result ComputeDataUpdateDepth(Time time, DepthCounter& depth);
+
+ private:
+  Result RaiseAboveSources(Time time, DepthCounter& depth);
 };
 
 }  // namespace QV

@@ -10,7 +10,7 @@ namespace QV {
 void CTriMesh::Transfer(Record& record) {
   CGeometry::Transfer(record);
   record.Level(Info);
-  if (!record.Since(2, 5)) return record.Fail(QV_E_UNSUPPORTED);
+  if (!record.Since(2, 5)) return record.UnknownLayout();
   record.Links(MorphData);
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/core/animation/data_collector.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
@@ -78,14 +79,9 @@ void CTriMeshData::DescribeMembers(CMemberVisitor& visitor) {
   CGeometryData::DescribeMembers(visitor);
 }
 
-Result CTriMeshData::CollectDataControlledObjects(std::set<CTamor*>& objects) {
-  if (const Result result = CGeometryData::CollectDataControlledObjects(objects); result.Failed())
-    return result;
-  for (const CPointer<CUvwMap>& map : UvwMaps) {
-    if (!map) continue;
-    if (const Result result = map->CollectDataControlledObjects(objects); result.Failed()) return result;
-  }
-  return QV_S_OK;
+void CTriMeshData::ListDataControlled(DataCollector& collector) {
+  CGeometryData::ListDataControlled(collector);
+  collector.EnterAll(UvwMaps);
 }
 
 bool CTriMeshData::CompareContent(const CGeometryData* geometry) const {

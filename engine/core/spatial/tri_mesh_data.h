@@ -37,7 +37,7 @@ class CTriMeshData : public Stored<CTriMeshData, CGeometryData, "CTriMeshData", 
   void Transfer(Record& record) override;
   void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
-  Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
+  void ListDataControlled(DataCollector& collector) override;
   bool CompareContent(const CGeometryData* other) const override;
 
   void ClearTriangles();

@@ -10,8 +10,8 @@ namespace QV {
 
 namespace {
 
-constexpr int64_t kMostPixels = int64_t{1} << 28;  // 16,384 x 16,384
-constexpr double kMetresPerInch = 0.0254f;
+constexpr int64_t MOST_PIXELS = int64_t{1} << 28;  // 16,384 x 16,384
+constexpr double METRES_PER_INCH = 0.0254f;
 
 // The way out of each pixel format, towards those that codecs take.
 struct Step {
@@ -22,7 +22,7 @@ struct Step {
 constexpr uint8_t From5Bits(int value) {
   return static_cast<uint8_t>(value << 3 | value >> 2);
 }
-constexpr Step kSteps[] = {
+constexpr Step STEPS[] = {
     {PF_BGRA8, PF_BGR8, nullptr},
     {PF_BGR8, PF_RGB_FLOAT, nullptr},
     {PF_RGB565, PF_BGR8,
@@ -70,7 +70,7 @@ Result Unpack(const CPixelBuffer& source, const Step& step, CPixelBuffer& destin
 
 Result AllocatePicture(CPixelBuffer& buffer, int64_t width, int64_t height, EPixelFormat format) {
   if (width <= 0 || height <= 0) return QV_E_INVALIDARG;
-  if (width > kMostPixels / height) return QV_E_OUTOFMEMORY;
+  if (width > MOST_PIXELS / height) return QV_E_OUTOFMEMORY;
   return AllocatePixelBuffer(buffer, static_cast<int32_t>(width), static_cast<int32_t>(height), format);
 }
 
@@ -78,8 +78,8 @@ Result ConvertToAnyOf(std::span<const EPixelFormat> formats, const CPixelBuffer&
                       CPixelBuffer& converted) {
   const CPixelBuffer* picture = &source;
   while (std::ranges::find(formats, picture->format) == formats.end()) {
-    const Step* step = std::ranges::find(kSteps, picture->format, &Step::from);
-    if (step == std::end(kSteps)) return QV_E_UNSUPPORTED;
+    const Step* step = std::ranges::find(STEPS, picture->format, &Step::from);
+    if (step == std::end(STEPS)) return QV_E_UNSUPPORTED;
     const Result result =
         step->unpack ? Unpack(*picture, *step, converted) : ConvertPixelBuffer(*picture, step->to, converted);
     if (result.Failed()) return result;
@@ -97,11 +97,11 @@ bool AppendBytes(std::vector<std::byte>& bytes, const void* data, size_t length)
 }
 
 int32_t DensityToDotsPerMetre(float density, int unit) {
-  return RoundToInt(static_cast<float>(unit == DENSITY_INCH ? density / kMetresPerInch : density * 100.0));
+  return RoundToInt(static_cast<float>(unit == DENSITY_INCH ? density / METRES_PER_INCH : density * 100.0));
 }
 
 int32_t DotsPerMetreToDensity(int32_t dots, int unit) {
-  return RoundToInt(static_cast<float>(unit == DENSITY_INCH ? dots * kMetresPerInch : dots / 100.0));
+  return RoundToInt(static_cast<float>(unit == DENSITY_INCH ? dots * METRES_PER_INCH : dots / 100.0));
 }
 
 }  // namespace QV

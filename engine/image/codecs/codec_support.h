@@ -17,7 +17,7 @@ namespace QV {
 Result AllocatePicture(CPixelBuffer& buffer, int64_t width, int64_t height, EPixelFormat format);
 
 // What every codec for colours takes.
-inline constexpr EPixelFormat kColourPixels[] = {PF_BGR8, PF_BGRA8};
+inline constexpr EPixelFormat COLOUR_PIXELS[] = {PF_BGR8, PF_BGRA8};
 
 // Gives `converted` the source's picture in one of these formats, whatever its own. QV_S_FALSE, and nothing
 // done, when it is in one of them already.

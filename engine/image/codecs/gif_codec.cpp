@@ -56,15 +56,15 @@ bool ReadRows(GifFileType* gif, const CPixelBuffer& canvas) {
   struct Pass {
     int first, step;
   };
-  static constexpr Pass kPlain[] = {{0, 1}};
-  static constexpr Pass kInterlaced[] = {{0, 8}, {4, 8}, {2, 4}, {1, 2}};
+  static constexpr Pass PLAIN[] = {{0, 1}};
+  static constexpr Pass INTERLACED[] = {{0, 8}, {4, 8}, {2, 4}, {1, 2}};
   const GifImageDesc& picture = gif->Image;
   const std::array<Colour, 256> colours = Colours(picture.ColorMap ? picture.ColorMap : gif->SColorMap);
   std::vector<GifPixelType> line(static_cast<size_t>(picture.Width));
   int rowsRead = 0;
   bool damaged = false;
   for (const Pass& pass :
-       picture.Interlace ? std::span<const Pass>(kInterlaced) : std::span<const Pass>(kPlain)) {
+       picture.Interlace ? std::span<const Pass>(INTERLACED) : std::span<const Pass>(PLAIN)) {
     for (int y = pass.first; y < picture.Height; y += pass.step) {
       damaged = damaged || DGifGetLine(gif, line.data(), picture.Width) != GIF_OK;
       if (damaged && rowsRead == 0) return false;

@@ -17,7 +17,7 @@ namespace {
 // Red, green and blue with one exponent for all three, whose bias is 128.
 using Rgbe = std::array<uint8_t, 4>;
 
-constexpr std::string_view kFormatLine = "FORMAT=32-bit_rle_rgbe";
+constexpr std::string_view FORMAT_LINE = "FORMAT=32-bit_rle_rgbe";
 
 // Rows of other widths are always stored flat: all bytes of a pixel, then the next pixel.
 constexpr bool HasRunLengths(int32_t width) {
@@ -25,7 +25,7 @@ constexpr bool HasRunLengths(int32_t width) {
 }
 
 // What a mantissa's last bit is worth, for each exponent byte.
-constexpr std::array<float, 256> kUnits = [] {
+constexpr std::array<float, 256> UNITS = [] {
   std::array<float, 256> units{};
   double unit = 1;
   for (int i = 0; i < 135; ++i) unit /= 2;
@@ -35,17 +35,17 @@ constexpr std::array<float, 256> kUnits = [] {
 }();
 
 void RgbeToFloat(const Rgbe& rgbe, uint8_t* pixel) {
-  const float unit = kUnits[rgbe[3]];
+  const float unit = UNITS[rgbe[3]];
   const float channels[] = {rgbe[0] * unit, rgbe[1] * unit, rgbe[2] * unit};
   std::memcpy(pixel, channels, sizeof(channels));
 }
 
 // What the format can't hold gets the nearest value that it can; no number is 0.
 Rgbe FloatToRgbe(const uint8_t* pixel) {
-  constexpr float kMost = 0x1.fep126f;
+  constexpr float MOST = 0x1.fep126f;
   std::array<float, 3> channels;
   std::memcpy(channels.data(), pixel, sizeof(channels));
-  for (float& channel : channels) channel = channel > 0 ? std::min(channel, kMost) : 0;
+  for (float& channel : channels) channel = channel > 0 ? std::min(channel, MOST) : 0;
   const float largest = std::ranges::max(channels);
   if (largest < 1e-32) return {};
   // The largest channel is between 0.5 and 1 times 2^exponent, and gets a mantissa of 128 to 255.
@@ -97,7 +97,7 @@ std::optional<std::string> Reader::ReadLine() {
 // Gamma and exposure don't change the pixels, so every line but the format and the size is skipped.
 bool Reader::ReadRgbeHeader(int32_t& width, int32_t& height) {
   std::optional<std::string> line = ReadLine();
-  for (; line && *line != kFormatLine; line = ReadLine()) {
+  for (; line && *line != FORMAT_LINE; line = ReadLine()) {
     if (line->empty()) return FormatError("no FORMAT specifier found");
   }
   while (line && (line = ReadLine())) {
@@ -191,18 +191,18 @@ size_t RunLength(std::span<const uint8_t> row) {
 // Runs of four and more bytes get a packet of their own, and so does a shorter one that stands alone before
 // such a run. Everything else is stored as it is.
 void WriteRgbeBytesRle(std::vector<std::byte>& bytes, std::span<const uint8_t> row) {
-  constexpr size_t kLeastRun = 4, kMostLiterals = 128;
+  constexpr size_t LEAST_RUN = 4, MOST_LITERALS = 128;
   while (!row.empty()) {
     size_t start = 0, run = 0, shortRun = 0;
-    while (start < row.size() && (run = RunLength(row.subspan(start))) < kLeastRun) {
+    while (start < row.size() && (run = RunLength(row.subspan(start))) < LEAST_RUN) {
       start += run;
       shortRun = run;
     }
     if (shortRun > 1 && shortRun == start) {
       WriteRun(bytes, shortRun, row[0]);
     } else {
-      for (size_t from = 0; from < start; from += kMostLiterals) {
-        const size_t count = std::min(start - from, kMostLiterals);
+      for (size_t from = 0; from < start; from += MOST_LITERALS) {
+        const size_t count = std::min(start - from, MOST_LITERALS);
         bytes.push_back(static_cast<std::byte>(count));
         Write(bytes, row.subspan(from, count));
       }
@@ -215,7 +215,7 @@ void WriteRgbeBytesRle(std::vector<std::byte>& bytes, std::span<const uint8_t> r
 }
 
 void WriteRgbeHeader(std::vector<std::byte>& bytes, int32_t width, int32_t height) {
-  const std::string header = "#?RADIANCE\n" + std::string(kFormatLine) + "\n\n-Y " + std::to_string(height) +
+  const std::string header = "#?RADIANCE\n" + std::string(FORMAT_LINE) + "\n\n-Y " + std::to_string(height) +
                              " +X " + std::to_string(width) + "\n";
   Write(bytes, std::span(reinterpret_cast<const uint8_t*>(header.data()), header.size()));
 }

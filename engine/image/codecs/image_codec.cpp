@@ -17,7 +17,7 @@ struct Extension {
   std::u16string_view text;
   EImageFileFormat format;
 };
-constexpr Extension kExtensions[] = {
+constexpr Extension EXTENSIONS[] = {
     {u"bmp", IFF_BMP}, {u"dib", IFF_BMP},  {u"jpg", IFF_JPG}, {u"jpeg", IFF_JPG},
     {u"jpe", IFF_JPG}, {u"png", IFF_PNG},  {u"tga", IFF_TGA}, {u"gif", IFF_GIF},
     {u"tif", IFF_TIF}, {u"tiff", IFF_TIF}, {u"hdr", IFF_HDR},
@@ -61,21 +61,21 @@ Result Encode(const CPixelBuffer& buffer, EImageFileFormat format, int quality, 
   }
 }
 
-constexpr EPixelFormat kJpegPixels[] = {PF_BGR8, PF_GREY8};
-constexpr EPixelFormat kTiffPixels[] = {PF_BGR8, PF_BGRA8, PF_GREY8, PF_GREY16, PF_RGB16, PF_RGBA16};
-constexpr EPixelFormat kHdrPixels[] = {PF_RGB_FLOAT};
+constexpr EPixelFormat JPEG_PIXELS[] = {PF_BGR8, PF_GREY8};
+constexpr EPixelFormat TIFF_PIXELS[] = {PF_BGR8, PF_BGRA8, PF_GREY8, PF_GREY16, PF_RGB16, PF_RGBA16};
+constexpr EPixelFormat HDR_PIXELS[] = {PF_RGB_FLOAT};
 
 // The pixels that the format's encoder takes as they are.
 std::span<const EPixelFormat> EncodablePixels(EImageFileFormat format) {
   switch (format) {
     case IFF_JPG:
-      return kJpegPixels;
+      return JPEG_PIXELS;
     case IFF_TIF:
-      return kTiffPixels;
+      return TIFF_PIXELS;
     case IFF_HDR:
-      return kHdrPixels;
+      return HDR_PIXELS;
     default:
-      return kColourPixels;
+      return COLOUR_PIXELS;
   }
 }
 
@@ -83,8 +83,8 @@ std::span<const EPixelFormat> EncodablePixels(EImageFileFormat format) {
 
 EImageFileFormat ImageFileFormatFromExtension(std::u16string_view extension) {
   const auto* found = std::ranges::find_if(
-      kExtensions, [extension](const Extension& known) { return EqualIgnoringCase(known.text, extension); });
-  return found == std::end(kExtensions) ? IFF_UNKNOWN : found->format;
+      EXTENSIONS, [extension](const Extension& known) { return EqualIgnoringCase(known.text, extension); });
+  return found == std::end(EXTENSIONS) ? IFF_UNKNOWN : found->format;
 }
 
 Result DecodeImageData(CPixelBuffer& buffer, EImageFileFormat format, std::span<const std::byte> data) {

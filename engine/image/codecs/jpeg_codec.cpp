@@ -10,7 +10,7 @@ namespace QV {
 namespace {
 
 // A progressive file can make the library go over the whole picture again for a few bytes.
-constexpr int kMostScans = 200;
+constexpr int MOST_SCANS = 200;
 
 struct JpegErrors : jpeg_error_mgr {
   LibraryCalls calls;
@@ -34,7 +34,7 @@ struct Decompressor {
 };
 
 void LimitScans(j_common_ptr info) {
-  if (reinterpret_cast<j_decompress_ptr>(info)->input_scan_number <= kMostScans) return;
+  if (reinterpret_cast<j_decompress_ptr>(info)->input_scan_number <= MOST_SCANS) return;
   static_cast<JpegErrors*>(info->err)->calls.Leave();
 }
 

@@ -32,14 +32,14 @@ void StartLibrary() {
     ResourceType resource;
     MagickSizeType value;
   };
-  constexpr Limit kLimits[] = {{WidthResource, 65536},
-                               {HeightResource, 65536},
-                               {MemoryResource, 1 << 30},
-                               {MapResource, 1 << 30},
-                               {DiskResource, 1 << 30}};
+  constexpr Limit LIMITS[] = {{WidthResource, 65536},
+                              {HeightResource, 65536},
+                              {MemoryResource, 1 << 30},
+                              {MapResource, 1 << 30},
+                              {DiskResource, 1 << 30}};
   static const bool started = [&] {
     MagickCoreGenesis(nullptr, MagickFalse);
-    for (const Limit& limit : kLimits) {
+    for (const Limit& limit : LIMITS) {
       SetMagickResourceLimit(limit.resource, std::min(GetMagickResourceLimit(limit.resource), limit.value));
     }
     return true;
@@ -48,8 +48,8 @@ void StartLibrary() {
 }
 
 const char* MagickFormatName(EImageFileFormat format) {
-  static constexpr const char* kNames[] = {"", "BMP", "JPEG", "PNG", "TGA", "GIF", "TIFF", "HDR"};
-  return format > 0 && size_t(format) < std::size(kNames) ? kNames[format] : "";
+  static constexpr const char* NAMES[] = {"", "BMP", "JPEG", "PNG", "TGA", "GIF", "TIFF", "HDR"};
+  return format > 0 && size_t(format) < std::size(NAMES) ? NAMES[format] : "";
 }
 
 // Naming the format keeps the library from choosing among all its decoders by what the data looks like.

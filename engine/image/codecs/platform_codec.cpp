@@ -14,15 +14,15 @@ struct Signature {
   EImageFileFormat format;
 };
 
-constexpr Signature kSignatures[] = {
+constexpr Signature SIGNATURES[] = {
     {"\x89PNG", IFF_PNG},       {"GIF8", IFF_GIF},          {"\xFF\xD8\xFF", IFF_JPG},
     {{"II\x2A\0", 4}, IFF_TIF}, {{"MM\0\x2A", 4}, IFF_TIF}, {"BM", IFF_BMP},
 };
 
 bool IsBmpOf32Bits(std::span<const std::byte> data) {
-  constexpr size_t kBitCount = 28;
-  return data.size() > kBitCount + 1 && data[kBitCount] == std::byte{32} &&
-         data[kBitCount + 1] == std::byte{0};
+  constexpr size_t BIT_COUNT = 28;
+  return data.size() > BIT_COUNT + 1 && data[BIT_COUNT] == std::byte{32} &&
+         data[BIT_COUNT + 1] == std::byte{0};
 }
 
 Result DecodeDetected(CPixelBuffer& buffer, EImageFileFormat format, std::span<const std::byte> data) {
@@ -92,7 +92,7 @@ Result EncodeBmpImage(const CPixelBuffer& buffer, std::vector<std::byte>& bytes)
 
 EImageFileFormat DetectImageFormat(std::span<const std::byte> data) {
   const std::string_view text(reinterpret_cast<const char*>(data.data()), data.size());
-  for (const Signature& signature : kSignatures) {
+  for (const Signature& signature : SIGNATURES) {
     if (text.starts_with(signature.bytes)) return signature.format;
   }
   return IFF_UNKNOWN;
@@ -110,7 +110,7 @@ Result DecodePlatformImage(CPixelBuffer& buffer, std::span<const std::byte> data
   }
   CPixelBuffer converted(buffer.storage);
   converted.rowAlignment = buffer.rowAlignment;
-  const Result result = ConvertToAnyOf(kColourPixels, buffer, converted);
+  const Result result = ConvertToAnyOf(COLOUR_PIXELS, buffer, converted);
   if (result == QV_S_OK) buffer.Swap(converted);
   return result.Ok() ? QV_S_OK : result;
 }

@@ -16,14 +16,14 @@ namespace {
 
 void OnWarning(png_structp, png_const_charp) {}
 
-struct Reader {
+struct PngReader {
   LibraryCalls calls;
   png_structp png = png_create_read_struct(PNG_LIBPNG_VER_STRING, &calls, OnError, OnWarning);
   png_infop info = png ? png_create_info_struct(png) : nullptr;
   std::span<const std::byte> data;
 
-  explicit Reader(std::span<const std::byte> data) : data(data) {}
-  ~Reader() { png_destroy_read_struct(&png, &info, nullptr); }
+  explicit PngReader(std::span<const std::byte> data) : data(data) {}
+  ~PngReader() { png_destroy_read_struct(&png, &info, nullptr); }
 };
 
 // What a file lacks at its end counts as 0, so that the rows before it come out.
@@ -37,7 +37,7 @@ void ReadBytes(png_structp png, png_bytep target, size_t length) {
 }
 
 // Whatever the file's form, its rows come as BGR8 or, when it has transparency, as BGRA8.
-void ReadHeader(Reader& reader) {
+void ReadHeader(PngReader& reader) {
   const png_structp png = reader.png;
   png_set_read_fn(png, &reader.data, ReadBytes);
   png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_NEVER, nullptr, -1);  // only what the pixels need
@@ -90,7 +90,7 @@ void WritePicture(Writer& writer, const CPixelBuffer& buffer, std::vector<std::b
 }  // namespace
 
 Result DecodePngImage(CPixelBuffer& buffer, std::span<const std::byte> data) {
-  Reader reader(data);
+  PngReader reader(data);
   if (!reader.info) return QV_E_OUTOFMEMORY;
   if (!reader.calls.Run([&] { ReadHeader(reader); })) return QV_E_FAIL;
 

@@ -81,7 +81,7 @@ struct PlainForm {
   uint16_t bits;
   uint16_t samples;
 };
-constexpr PlainForm kPlainForms[] = {{PF_GREY8, 8, 1},   {PF_GREY16, 16, 1}, {PF_GREY16, 32, 1},
+constexpr PlainForm PLAIN_FORMS[] = {{PF_GREY8, 8, 1},   {PF_GREY16, 16, 1}, {PF_GREY16, 32, 1},
                                      {PF_GREY16, 64, 1}, {PF_BGR8, 8, 3},    {PF_BGRA8, 8, 4},
                                      {PF_RGB16, 16, 3},  {PF_RGBA16, 16, 4}};
 
@@ -90,7 +90,7 @@ const PlainForm* FindPlainForm(const TiffPicture& picture) {
   if (picture.IsGrey() != (picture.samples == 1)) return nullptr;
   // Pictures with alpha are the ones that the engine has always turned upright.
   if (picture.samples == 4 && picture.bits == 8 && picture.orientation != ORIENTATION_TOPLEFT) return nullptr;
-  for (const PlainForm& form : kPlainForms) {
+  for (const PlainForm& form : PLAIN_FORMS) {
     if (form.bits == picture.bits && form.samples == picture.samples) return &form;
   }
   return nullptr;
@@ -106,8 +106,8 @@ class BlockReader {
     else height = std::min(height, picture.height);
     rowBytes = tiled ? TIFFTileRowSize(tiff) : TIFFScanlineSize(tiff);
     size = tiled ? TIFFTileSize(tiff) : TIFFStripSize(tiff);
-    constexpr size_t kLargestTile = size_t{1} << 26;  // of a picture that is smaller than its tiles
-    if (size > 0 && static_cast<size_t>(size) <= std::max(pictureBytes, kLargestTile)) {
+    constexpr size_t LARGEST_TILE = size_t{1} << 26;  // of a picture that is smaller than its tiles
+    if (size > 0 && static_cast<size_t>(size) <= std::max(pictureBytes, LARGEST_TILE)) {
       bytes.reset(new (std::nothrow) uint8_t[static_cast<size_t>(size)]());
     }
   }
@@ -251,8 +251,8 @@ void SetTags(TIFF* tiff, const CPixelBuffer& buffer, const PlainForm& form) {
   TIFFSetField(tiff, TIFFTAG_SAMPLESPERPIXEL, form.samples);
   TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, form.bits);
   TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, form.samples == 1 ? PHOTOMETRIC_MINISBLACK : PHOTOMETRIC_RGB);
-  constexpr uint16_t kAlpha = EXTRASAMPLE_UNASSALPHA;
-  if (form.format == PF_RGBA16) TIFFSetField(tiff, TIFFTAG_EXTRASAMPLES, 1, &kAlpha);
+  constexpr uint16_t ALPHA = EXTRASAMPLE_UNASSALPHA;
+  if (form.format == PF_RGBA16) TIFFSetField(tiff, TIFFTAG_EXTRASAMPLES, 1, &ALPHA);
   TIFFSetField(tiff, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
   TIFFSetField(tiff, TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT);
   TIFFSetField(tiff, TIFFTAG_ROWSPERSTRIP, TIFFDefaultStripSize(tiff, 0));
@@ -281,8 +281,8 @@ Result DecodeTiffImage(CPixelBuffer& buffer, std::span<const std::byte> data) {
 }
 
 Result EncodeTiffImage(const CPixelBuffer& buffer, int densityUnit, std::vector<std::byte>& bytes) {
-  const auto* form = std::ranges::find(kPlainForms, buffer.format, &PlainForm::format);
-  if (form == std::end(kPlainForms)) return QV_E_UNSUPPORTED;
+  const auto* form = std::ranges::find(PLAIN_FORMS, buffer.format, &PlainForm::format);
+  if (form == std::end(PLAIN_FORMS)) return QV_E_UNSUPPORTED;
   const PixelMap map(buffer);
   if (map.Failed()) return map.GetResult();
   TiffMemory file(bytes);

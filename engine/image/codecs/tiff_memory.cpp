@@ -8,7 +8,7 @@ namespace QV {
 
 namespace {
 
-constexpr tmsize_t kMostMemory = tmsize_t{1} << 30;  // for one piece that the file asks for
+constexpr tmsize_t MOST_MEMORY = tmsize_t{1} << 30;  // for one piece that the file asks for
 
 int Silence(TIFF*, void*, const char*, const char*, va_list) {
   return 1;
@@ -19,7 +19,7 @@ int Silence(TIFF*, void*, const char*, const char*, va_list) {
 TiffHandle TiffMemory::Open() {
   TIFFOpenOptions* options = TIFFOpenOptionsAlloc();
   if (!options) return nullptr;
-  TIFFOpenOptionsSetMaxSingleMemAlloc(options, kMostMemory);
+  TIFFOpenOptionsSetMaxSingleMemAlloc(options, MOST_MEMORY);
   TIFFOpenOptionsSetErrorHandlerExtR(options, Silence, nullptr);
   TIFFOpenOptionsSetWarningHandlerExtR(options, Silence, nullptr);
   TIFF* tiff = TIFFClientOpenExt(

@@ -67,7 +67,7 @@ void CCamera::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"FocalDistance", &FocalDistance);
   visitor.Member(u"FocalRange", &FocalRange);
   visitor.Member(u"Blurness", &Blurness);
-  visitor.EnumMember(u"DofEffect", DofEffect, DofEffectNames);
+  visitor.EnumMember(u"DofEffect", DofEffect, DOF_EFFECT_NAMES);
   visitor.Close();
   CSpatial::DescribeMembers(visitor);
 }
@@ -105,7 +105,7 @@ Result CCamera::ComputeBoundingBox() {
   return QV_S_OK;
 }
 
-Result CCamera::GetDataUpdateDepthWithParent(Time time, int32_t& depth) {
+Result CCamera::GetDataUpdateDepthWithParent(Time time, DepthCounter& depth) {
   const Result result = ComputeDataUpdateDepth(time, depth);
   return result.Failed() || !Target ? result : Target->RaiseDataUpdateDepthWithParent(time, depth);
 }

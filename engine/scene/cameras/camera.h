@@ -15,7 +15,7 @@ class CCameraTarget : public Stored<CCameraTarget, CSpatial, "CCameraTarget", 2,
 };
 
 enum class EDofEffect : int32_t { DOF_None, DOF_Gauss, DOF_CoC, DOF_Hybrid };
-inline constexpr std::array DofEffectNames{u"DOF_None", u"DOF_Gauss", u"DOF_CoC", u"DOF_Hybrid"};
+inline constexpr std::array DOF_EFFECT_NAMES{u"DOF_None", u"DOF_Gauss", u"DOF_CoC", u"DOF_Hybrid"};
 
 // From where a camera looks, in its own space.
 struct CCameraEye {
@@ -56,7 +56,7 @@ class CCamera : public Stored<CCamera, CSpatial, "CCamera", 2, 2>, public CCamer
   Result UpdateControls(Time time) override;
   Result CollectObjects(std::vector<CSpatial*>& objects) override;
   Result ComputeBoundingBox() override;
-  Result GetDataUpdateDepthWithParent(Time time, int32_t& depth) override;  // above that of the target
+  Result GetDataUpdateDepthWithParent(Time time, DepthCounter& depth) override;  // above that of the target
 
  private:
   void UpdateWorldEye();

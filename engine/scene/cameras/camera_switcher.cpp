@@ -4,6 +4,7 @@
 #include <array>
 #include <vector>
 
+#include "engine/core/animation/data_collector.h"
 #include "engine/core/loader.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
@@ -71,16 +72,15 @@ void CCameraSwitcher::DescribeMembers(CMemberVisitor& visitor) {
   CTamor::DescribeMembers(visitor);
 }
 
-Result CCameraSwitcher::CollectDataControlledObjects(std::set<CTamor*>& objects) {
-  if (const Result result = CTamor::CollectDataControlledObjects(objects); result.Failed()) return result;
-  objects.insert(this);
-  if (Mode != ECameraMode::CM_Browse) return QV_S_OK;
+void CCameraSwitcher::ListDataControlled(DataCollector& collector) {
+  CTamor::ListDataControlled(collector);
+  collector.Add(*this);
+  if (Mode != ECameraMode::CM_Browse) return;
   for (const CBase* own : {OwnCamera.Get(), static_cast<CBase*>(FollowCamera.Get())}) {
     for (CCamera* shown : {SelectedCamera.Get(), PipviewCamera.value.Get()}) {
-      if (shown && shown == own) return shown->CollectDataControlledObjects(objects);
+      if (shown && shown == own) return collector.Enter(shown);
     }
   }
-  return QV_S_OK;
 }
 
 }  // namespace QV

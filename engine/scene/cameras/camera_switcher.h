@@ -28,7 +28,7 @@ class CCameraSwitcher : public Stored<CCameraSwitcher, CTamor, "CCameraSwitcher"
   bool HasContent() override { return SelectedCamera || FollowCamera || CTamor::HasContent(); }
 
   // In browse mode with the camera that it shows and that nothing else evaluates.
-  Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
+  void ListDataControlled(DataCollector& collector) override;
 
  private:
   void ReadWithKeys(Record& record);

@@ -1,5 +1,6 @@
 #include "engine/scene/environment/image_light.h"
 
+#include "engine/core/animation/data_collector.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
@@ -27,9 +28,9 @@ void CImageLight::DescribeMembers(CMemberVisitor& visitor) {
   CSpatial::DescribeMembers(visitor);
 }
 
-Result CImageLight::CollectDataControlledObjects(std::set<CTamor*>& objects) {
-  const Result result = CSpatial::CollectDataControlledObjects(objects);
-  return result.Failed() || !VideoTrack ? result : VideoTrack->CollectDataControlledObjects(objects);
+void CImageLight::ListDataControlled(DataCollector& collector) {
+  CSpatial::ListDataControlled(collector);
+  collector.Enter(VideoTrack);
 }
 
 }  // namespace QV

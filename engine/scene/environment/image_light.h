@@ -16,7 +16,7 @@ class CImageLight : public Stored<CImageLight, CSpatial, "CImageLight", 2, 2> {
   void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
-  Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
+  void ListDataControlled(DataCollector& collector) override;
   Result ComputeBoundingBox() override { return QV_S_FALSE; }
 };
 

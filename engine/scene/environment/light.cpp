@@ -1,5 +1,6 @@
 #include "engine/scene/environment/light.h"
 
+#include "engine/core/animation/data_collector.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/record.h"
 #include "engine/scene/world_direction.h"
@@ -30,9 +31,9 @@ Result CLight::ApplyControls(Time time) {
   return result;
 }
 
-Result CLight::CollectDataControlledObjects(std::set<CTamor*>& objects) {
-  objects.insert(this);
-  return CSpatial::CollectDataControlledObjects(objects);
+void CLight::ListDataControlled(DataCollector& collector) {
+  CSpatial::ListDataControlled(collector);
+  collector.Add(*this);
 }
 
 Result CLight::ComputeBoundingBox() {

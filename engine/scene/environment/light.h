@@ -23,7 +23,7 @@ class CLight : public Stored<CLight, CSpatial, "CLight", 2, 1> {
   virtual ELightType GetLightType() const = 0;
 
   Result ApplyControls(Time time) override;
-  Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
+  void ListDataControlled(DataCollector& collector) override;
   Result ComputeBoundingBox() override;
 
  protected:

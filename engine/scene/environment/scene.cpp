@@ -93,7 +93,7 @@ void CScene::DescribeHdr(CMemberVisitor& visitor) {
   visitor.Member(u"HDRGaussianScalar", &HDRGaussianScalar);
   visitor.Member(u"HDRExposure", &HDRExposure);
   visitor.Member(u"HDRAdaptSpeed", &HDRAdaptSpeed);
-  visitor.EnumMember(u"HDRGlareType", HDRGlareType, GlareTypeNames);
+  visitor.EnumMember(u"HDRGlareType", HDRGlareType, GLARE_TYPE_NAMES);
   visitor.Member(u"HDRGlareScale", &HDRGlareScale);
   visitor.Close();
 }

@@ -22,17 +22,17 @@ enum class EGlareType : int32_t {
   GT_CineCam_HorizontalSlits
 };
 
-inline constexpr std::array GlareTypeNames{u"GT_Disable",
-                                           u"GT_Camera",
-                                           u"GT_CheapLens",
-                                           u"GT_CrossScreen",
-                                           u"GT_CrossScreen_Spectral",
-                                           u"GT_SnowCross",
-                                           u"GT_SnowCross_Spectral",
-                                           u"GT_SunnyCross",
-                                           u"GT_SunnyCross_Spectral",
-                                           u"GT_CineCam_VerticalSlits",
-                                           u"GT_CineCam_HorizontalSlits"};
+inline constexpr std::array GLARE_TYPE_NAMES{u"GT_Disable",
+                                             u"GT_Camera",
+                                             u"GT_CheapLens",
+                                             u"GT_CrossScreen",
+                                             u"GT_CrossScreen_Spectral",
+                                             u"GT_SnowCross",
+                                             u"GT_SnowCross_Spectral",
+                                             u"GT_SunnyCross",
+                                             u"GT_SunnyCross_Spectral",
+                                             u"GT_CineCam_VerticalSlits",
+                                             u"GT_CineCam_HorizontalSlits"};
 
 enum class EToonEdgeColor : int32_t { EC_Silhouette, EC_Texture };
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/core/animation/data_collector.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
@@ -27,9 +28,9 @@ bool CCombinedMaterial::IsValid() const {
   });
 }
 
-Result CCombinedMaterial::CollectDataControlledObjects(std::set<CTamor*>& objects) {
-  const Result result = CMaterial::CollectDataControlledObjects(objects);
-  return result.Failed() ? result : CollectDataControlledParts(GetMaterials(), objects);
+void CCombinedMaterial::ListDataControlled(DataCollector& collector) {
+  CMaterial::ListDataControlled(collector);
+  collector.EnterAll(GetMaterials());
 }
 
 void CMultiMaterial::Transfer(Record& record) {

@@ -12,7 +12,7 @@ class CCombinedMaterial : public CMaterial {
   void Invalidate() override;
   void Validate() override;
   bool IsValid() const override;
-  Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
+  void ListDataControlled(DataCollector& collector) override;
 
  protected:
   virtual std::vector<CPointer<CBase>> GetMaterials() const = 0;

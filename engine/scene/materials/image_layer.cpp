@@ -3,6 +3,7 @@
 #include <array>
 #include <span>
 
+#include "engine/core/animation/data_collector.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
@@ -76,10 +77,10 @@ Result CImageLayer::ApplyControls(Time time) {
   return QV_S_OK;
 }
 
-Result CImageLayer::CollectDataControlledObjects(std::set<CTamor*>& objects) {
-  if (const Result result = CSpatial::CollectDataControlledObjects(objects); result.Failed()) return result;
-  objects.insert(this);
-  return CollectDataControlledParts(std::span(&Image, 1), objects);
+void CImageLayer::ListDataControlled(DataCollector& collector) {
+  CSpatial::ListDataControlled(collector);
+  collector.Add(*this);
+  collector.Enter(Image);
 }
 
 }  // namespace QV

@@ -40,7 +40,7 @@ class CImageLayer : public Stored<CImageLayer, CSpatial, "CImageLayer", 2, 4> {
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;
-  Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
+  void ListDataControlled(DataCollector& collector) override;
   Result ComputeBoundingBox() override { return QV_S_FALSE; }
 };
 

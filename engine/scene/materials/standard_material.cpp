@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 
+#include "engine/core/animation/data_collector.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
@@ -45,10 +46,10 @@ void CStandardMaterial::Transfer(Record& record) {
 // A file may have fewer channels than there are, or more, which nothing keeps.
 void CStandardMaterial::TransferChannels(Record& record) {
   const bool wide = record.Since(2, 2);
-  const size_t stored = record.Count(TextureCount, wide ? 8 : 4);
-  const size_t kept = std::min(stored, TextureCount);
+  const size_t stored = record.Count(TEXTURE_COUNT, wide ? 8 : 4);
+  const size_t kept = std::min(stored, TEXTURE_COUNT);
   const auto transfer = [&]<typename T>(ByChannel<T>& values) {
-    if (stored == TextureCount) return record.Value(values);
+    if (stored == TEXTURE_COUNT) return record.Value(values);
     for (T& value : std::span(values).first(kept)) record.Value(value);
     record.Skip<T>(stored - kept);
   };
@@ -104,7 +105,7 @@ void CStandardMaterial::DescribeMembers(CMemberVisitor& visitor) {
 
 void CStandardMaterial::DescribeChannels(CMemberVisitor& visitor) {
   visitor.Open(u"Texture");
-  for (uint32_t channel = 0; channel < TextureCount; ++channel) {
+  for (uint32_t channel = 0; channel < TEXTURE_COUNT; ++channel) {
     visitor.OpenElement(channel);
     visitor.Member(u"TextureWeight", &TextureWeight[channel]);
     visitor.Member(u"TexUvTranslate", &TexUvTranslate[channel]);
@@ -115,9 +116,9 @@ void CStandardMaterial::DescribeChannels(CMemberVisitor& visitor) {
   visitor.Close();
 }
 
-Result CStandardMaterial::CollectDataControlledObjects(std::set<CTamor*>& objects) {
-  const Result result = CMaterial::CollectDataControlledObjects(objects);
-  return result.Failed() ? result : CollectDataControlledParts(Texture, objects);
+void CStandardMaterial::ListDataControlled(DataCollector& collector) {
+  CMaterial::ListDataControlled(collector);
+  collector.EnterAll(Texture);
 }
 
 }  // namespace QV

@@ -28,9 +28,9 @@ enum ETextureType : int32_t {
 // The ordinary material of a surface: colours, shading values and a texture in each of twelve channels.
 class CStandardMaterial : public Stored<CStandardMaterial, CSurfaceMaterial, "CStandardMaterial", 2, 6> {
  public:
-  static constexpr size_t TextureCount = 12;
+  static constexpr size_t TEXTURE_COUNT = 12;
   template <typename T>
-  using ByChannel = std::array<T, TextureCount>;
+  using ByChannel = std::array<T, TEXTURE_COUNT>;
 
   CVector3<float> Ambient{0.2f, 0.2f, 0.2f};
   CVector3<float> Diffuse{0.8f, 0, 0};
@@ -63,7 +63,7 @@ class CStandardMaterial : public Stored<CStandardMaterial, CSurfaceMaterial, "CS
   void Transfer(Record& record) override;
   void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
-  Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
+  void ListDataControlled(DataCollector& collector) override;
 
   // By channel, which has to be one of the twelve.
   float& GetTextureWeightRef(size_t channel) { return TextureWeight[channel]; }

@@ -1,5 +1,6 @@
 #include "engine/scene/materials/textures.h"
 
+#include "engine/core/animation/data_collector.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
@@ -47,9 +48,9 @@ void CVideoMap::DescribeMembers(CMemberVisitor& visitor) {
   CTexture::DescribeMembers(visitor);
 }
 
-Result CVideoMap::CollectDataControlledObjects(std::set<CTamor*>& objects) {
-  const Result result = CTexture::CollectDataControlledObjects(objects);
-  return result.Failed() || !VideoTrack ? result : VideoTrack->CollectDataControlledObjects(objects);
+void CVideoMap::ListDataControlled(DataCollector& collector) {
+  CTexture::ListDataControlled(collector);
+  collector.Enter(VideoTrack);
 }
 
 void CRefractionMap::Transfer(Record& record) {

@@ -25,7 +25,7 @@ class CVideoMap : public Stored<CVideoMap, CTexture, "CVideoMap", 1, 1> {
   void Transfer(Record& record) override;
   void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
-  Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
+  void ListDataControlled(DataCollector& collector) override;
 };
 
 // Shows what stands behind the surface.

@@ -1,5 +1,6 @@
 #include "engine/scene/nodes/node_lite.h"
 
+#include "engine/core/animation/data_collector.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
@@ -14,7 +15,7 @@ void CNodeLite::Transfer(Record& record) {
 
 void CNodeLite::ForEachPart(Parts& parts) {
   CTamor::ForEachPart(parts);
-  parts.Own(Children);
+  parts.Own(Children, Parts::Evaluated);
   parts.Owner(Parent);
 }
 
@@ -91,12 +92,9 @@ Result CNodeLite::CopySubtree(CPointer<CNodeLite>& copy) const {
   return CopySubtreeWithMap(map, copy);
 }
 
-Result CNodeLite::CollectDataControlledObjects(std::set<CTamor*>& objects) {
-  if (const Result result = CTamor::CollectDataControlledObjects(objects); result.Failed()) return result;
-  for (const CPointer<CNodeLite>& child : Children) {
-    if (const Result result = child->CollectDataControlledObjects(objects); result.Failed()) return result;
-  }
-  return QV_S_OK;
+void CNodeLite::ListDataControlled(DataCollector& collector) {
+  CTamor::ListDataControlled(collector);
+  collector.EnterAll(Children);
 }
 
 Result CNodeLite::AssignTo(CBase* target, ReleaseList& released) {

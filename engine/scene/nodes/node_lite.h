@@ -13,11 +13,6 @@ class CNodeLite : public Stored<CNodeLite, CTamor, "CNodeLite", 1, 0> {
   Unassigned<CLink<CNodeLite>> Parent;
   std::vector<CPointer<CNodeLite>> Children;
 
-  CNodeLite() = default;
-  CNodeLite(const CNodeLite&) = default;
-  CNodeLite& operator=(const CNodeLite&) = default;
-  ~CNodeLite() override { GiveChildrenTo(nullptr); }
-
   void Transfer(Record& record) override;
   void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
@@ -35,7 +30,7 @@ class CNodeLite : public Stored<CNodeLite, CTamor, "CNodeLite", 1, 0> {
   // Hands the children over.
   Result AssignTo(CBase* target, ReleaseList& released) override;
 
-  Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
+  void ListDataControlled(DataCollector& collector) override;
 
  private:
   void GiveChildrenTo(CNodeLite* parent);

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "base/text.h"
+#include "engine/core/animation/data_collector.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
@@ -15,12 +16,12 @@ namespace {
 
 // Lets objects do something one after the other, those first on which others depend.
 template <typename Object, typename Objects>
-Result EvaluateByDepth(const Objects& objects, Time time, Result (Object::*getDepth)(Time, int32_t&),
+Result EvaluateByDepth(const Objects& objects, Time time, Result (Object::*getDepth)(Time, DepthCounter&),
                        Result (Object::*evaluate)(Time)) {
   for (Object* object : objects) object->Dirty = true;
   std::vector<std::pair<int32_t, Object*>> order;
   for (Object* object : objects) {
-    int32_t depth = 0;
+    DepthCounter depth;
     if (const Result result = (object->*getDepth)(time, depth); result.Failed()) return result;
     order.emplace_back(depth, object);
   }
@@ -226,9 +227,9 @@ Result CSelNode::CollectObjects(std::vector<CSpatial*>& objects) {
   return QV_S_OK;
 }
 
-Result CSelNode::CollectDataControlledObjects(std::set<CTamor*>& objects) {
-  objects.insert(this);
-  return CSpatial::CollectDataControlledObjects(objects);
+void CSelNode::ListDataControlled(DataCollector& collector) {
+  CSpatial::ListDataControlled(collector);
+  collector.Add(*this);
 }
 
 // Where nothing has the wanted identifier, the next one counts, then the first of all.
@@ -251,7 +252,14 @@ void CSelNode::ActivateOnly(int64_t shown) {
   }
 }
 
+// What it shows can lead back to it through a plain link.
 Result CSelNode::ApplyControls(Time time) {
+  if (std::exchange(evaluating.value, true)) return QV_S_FALSE;
+  const struct Reset {
+    bool& flag;
+    ~Reset() { flag = false; }
+  } reset{evaluating};
+
   RtLayer = Layer;
   if (const Result result = CSpatial::ApplyControls(time); result.Failed()) return result;
   const int64_t identifier = Select();

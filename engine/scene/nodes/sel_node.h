@@ -54,7 +54,7 @@ class CSelNode : public Stored<CSelNode, CNode, "CSelNode", 1, 4> {
 
   // Only this node: those below are evaluated here.
   Result CollectObjects(std::vector<CSpatial*>& objects) override;
-  Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
+  void ListDataControlled(DataCollector& collector) override;
 
   Result ApplyControls(Time time) override;
 
@@ -66,6 +66,8 @@ class CSelNode : public Stored<CSelNode, CNode, "CSelNode", 1, 4> {
   void DropUnregistered();  // children without identifiers, and references of identifiers without children
   int64_t Select();
   void ActivateOnly(int64_t identifier);
+
+  Personal<bool> evaluating;
 };
 
 }  // namespace QV

@@ -4,6 +4,7 @@
 #include <new>
 #include <utility>
 
+#include "engine/core/animation/data_collector.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
@@ -26,11 +27,11 @@ void CSpriteNode::Transfer(Record& record) {
 
 void CSpriteNode::ForEachPart(Parts& parts) {
   CNode::ForEachPart(parts);
-  parts.Own(PivotNode);
-  parts.Own(SubPivotHolder);
-  parts.Own(SpriteSelector);
-  parts.Each(SubPivots, [&parts](auto& entry) { parts.Own(entry.second); });
-  parts.Own(Elements);
+  parts.Own(PivotNode, Parts::Evaluated);
+  parts.Own(SubPivotHolder, Parts::Evaluated);
+  parts.Own(SpriteSelector, Parts::Evaluated);
+  parts.Each(SubPivots, [&parts](auto& entry) { parts.Own(entry.second, Parts::Evaluated); });
+  parts.Own(Elements, Parts::Evaluated);
   parts.Owner(PreviousSprite);
 }
 
@@ -216,9 +217,12 @@ Result CSpriteNode::CollectObjects(std::vector<CSpatial*>& objects) {
   return QV_S_OK;
 }
 
-Result CSpriteNode::CollectDataControlledObjects(std::set<CTamor*>& objects) {
-  if (const Result result = CNode::CollectDataControlledObjects(objects); result.Failed()) return result;
-  return VisitParts([&objects](CSpatial& part) { return part.CollectDataControlledObjects(objects); });
+void CSpriteNode::ListDataControlled(DataCollector& collector) {
+  CNode::ListDataControlled(collector);
+  static_cast<void>(VisitParts([&collector](CSpatial& part) {
+    collector.Enter(&part);
+    return QV_S_OK;
+  }));
 }
 
 Result CSpriteNode::ComputeBoundingBox() {

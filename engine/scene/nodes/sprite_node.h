@@ -51,7 +51,7 @@ class CSpriteNode : public Stored<CSpriteNode, CNode, "CSpriteNode", 1, 0> {
   }
 
   Result CollectObjects(std::vector<CSpatial*>& objects) override;
-  Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
+  void ListDataControlled(DataCollector& collector) override;
   Result ComputeBoundingBox() override;
   Result CollectChildBounds(CBound& bound, bool skipHidden) override;
 

@@ -2,6 +2,7 @@
 
 #include <new>
 
+#include "engine/core/animation/data_collector.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
@@ -91,19 +92,18 @@ Result CGroupShape::CollectObjects(std::vector<CSpatial*>& objects) {
   return QV_S_OK;
 }
 
-Result CGroupShape::CollectDataControlledObjects(std::set<CTamor*>& objects) {
+void CGroupShape::ListDataControlled(DataCollector& collector) {
+  CNode::ListDataControlled(collector);
   RtLayer = Layer;
-  if (const Result result = CNode::CollectDataControlledObjects(objects); result.Failed()) return result;
-  if (const Result result = CollectDataControlledParts(Shapes, objects); result.Failed()) return result;
-  const size_t count = objects.size();
-  if (const Result result = CollectDataControlledParts(ShapeInstances, objects); result.Failed())
-    return result;
-  if (objects.size() > count) objects.insert(this);  // makes the edges that the instances' controls deform
-  return QV_S_OK;
+  collector.EnterAll(Shapes);
+  collector.EnterAll(ShapeInstances);
+  // It makes the edges that the instances' controls deform.
+  if (std::ranges::any_of(ShapeInstances, [](const auto& one) { return one && one->HasDataControls(); }))
+    collector.Add(*this);
 }
 
-Result CGroupShape::GetDataUpdateDepthWithParent(Time time, int32_t& depth) {
-  return GetDepthBelowParent(*this, &CSpatial::RaiseDataUpdateDepthWithParent, time, depth);
+Result CGroupShape::GetDataUpdateDepthWithParent(Time time, DepthCounter& depth) {
+  return GetDepthBelowParent<&CSpatial::RaiseDataUpdateDepthWithParent>(*this, time, depth);
 }
 
 Result CGroupShape::ApplyControls(Time time) {

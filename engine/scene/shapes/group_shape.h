@@ -20,11 +20,6 @@ class CGroupShape : public Stored<CGroupShape, CNode, "CGroupShape", 1, 2> {
   bool ShowContour = false;
   Unassigned<uint32_t> RtLayer = 0;  // the layer now: controls may change it until the next evaluation
 
-  CGroupShape() = default;
-  CGroupShape(const CGroupShape&) = default;
-  CGroupShape& operator=(const CGroupShape&) = default;
-  ~CGroupShape() override { ReleaseInstances(); }
-
   void Transfer(Record& record) override;
   void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
@@ -36,8 +31,8 @@ class CGroupShape : public Stored<CGroupShape, CNode, "CGroupShape", 1, 2> {
   CShape* GetRefPtrAt(size_t index) const { return index < Shapes.size() ? Shapes[index].Get() : nullptr; }
 
   Result CollectObjects(std::vector<CSpatial*>& objects) override;
-  Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
-  Result GetDataUpdateDepthWithParent(Time time, int32_t& depth) override;
+  void ListDataControlled(DataCollector& collector) override;
+  Result GetDataUpdateDepthWithParent(Time time, DepthCounter& depth) override;
 
   Result ApplyControls(Time time) override;
   Result BuildInstanceEdges(size_t index);  // copies the shape's edges

@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "engine/core/animation/data_collector.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
@@ -39,11 +40,11 @@ void CShape::DescribeMembers(CMemberVisitor& visitor) {
   CTamor::DescribeMembers(visitor);
 }
 
-Result CShape::CollectDataControlledObjects(std::set<CTamor*>& objects) {
-  if (const Result result = CTamor::CollectDataControlledObjects(objects); result.Failed()) return result;
-  if (const Result result = CollectDataControlledParts(FillStyles, objects); result.Failed()) return result;
-  if (const Result result = CollectDataControlledParts(LineStyles, objects); result.Failed()) return result;
-  return CollectDataControlledParts(Edges, objects);
+void CShape::ListDataControlled(DataCollector& collector) {
+  CTamor::ListDataControlled(collector);
+  collector.EnterAll(FillStyles);
+  collector.EnterAll(LineStyles);
+  collector.EnterAll(Edges);
 }
 
 Result CShape::UpdateBound() {

@@ -28,7 +28,7 @@ class CShape : public Stored<CShape, CTamor, "CShape", 1, 0> {
   void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
-  Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
+  void ListDataControlled(DataCollector& collector) override;
   Result UpdateBound();
 
   [[nodiscard]] CVector3<float> PlanePointTo3D(const CVector2& point) const;

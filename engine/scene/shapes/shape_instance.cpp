@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/core/animation/data_collector.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/record.h"
 
@@ -24,30 +25,16 @@ void CShapeInstance::DescribeMembers(CMemberVisitor& visitor) {
   CSpatial::DescribeMembers(visitor);
 }
 
-Result CShapeInstance::CollectDataControlledObjects(std::set<CTamor*>& objects) {
-  return CTamor::CollectDataControlledObjects(objects);
+void CShapeInstance::ListDataControlled(DataCollector& collector) {
+  CTamor::ListDataControlled(collector);
 }
 
-Result CShapeInstance::GetDataUpdateDepth(Time time, int32_t& depth) {
-  return GetDepthBelowParent(*this, &CSpatial::RaiseDataUpdateDepth, time, depth);
+Result CShapeInstance::GetDataUpdateDepth(Time time, DepthCounter& depth) {
+  return GetDepthBelowParent<&CSpatial::RaiseDataUpdateDepth>(*this, time, depth);
 }
 
-Result CShapeInstance::GetDataUpdateDepthWithParent(Time time, int32_t& depth) {
-  return GetDepthBelowParent(*this, &CSpatial::RaiseDataUpdateDepthWithParent, time, depth);
-}
-
-Result GetDepthBelowParent(CSpatial& object, Result (CSpatial::*raise)(Time, int32_t&), Time time,
-                           int32_t& depth) {
-  if (object.Dirty) {
-    int32_t fromParent = 0;
-    if (CSpatial* parent = object.Parent) {
-      if (const Result result = (parent->*raise)(time, fromParent); result.Failed()) return result;
-    }
-    object.Dirty = false;
-    object.Depth = std::max(fromParent, object.GetMinimumUpdateDepth());
-  }
-  depth = std::max<int32_t>(depth, object.Depth);
-  return QV_S_OK;
+Result CShapeInstance::GetDataUpdateDepthWithParent(Time time, DepthCounter& depth) {
+  return GetDepthBelowParent<&CSpatial::RaiseDataUpdateDepthWithParent>(*this, time, depth);
 }
 
 }  // namespace QV

@@ -19,15 +19,21 @@ class CShapeInstance : public Stored<CShapeInstance, CSpatial, "CShapeInstance",
   void Transfer(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
-  Result CollectDataControlledObjects(std::set<CTamor*>& objects) override;
+  void ListDataControlled(DataCollector& collector) override;
   Result ComputeBoundingBox() override { return QV_S_OK; }  // the group does it
-  Result GetDataUpdateDepth(Time time, int32_t& depth) override;
-  Result GetDataUpdateDepthWithParent(Time time, int32_t& depth) override;
+  Result GetDataUpdateDepth(Time time, DepthCounter& depth) override;
+  Result GetDataUpdateDepthWithParent(Time time, DepthCounter& depth) override;
 };
 
-// The update depth of an object that waits for its parent only, whatever its controls read. `raise` is how
+// The update depth of an object that waits for its parent only, whatever its controls read. `Raise` is how
 // the parent raises a depth above its own.
-Result GetDepthBelowParent(CSpatial& object, Result (CSpatial::*raise)(Time, int32_t&), Time time,
-                           int32_t& depth);
+template <auto Raise>
+Result GetDepthBelowParent(CSpatial& object, Time time, DepthCounter& depth) {
+  return depth.RaiseToKept(object, object.Depth, time, [](CTamor& asked, Time at, DepthCounter& own) {
+    const auto& child = static_cast<CSpatial&>(asked);
+    own.RaiseTo(child.GetMinimumUpdateDepth());
+    return child.Parent ? (child.Parent.Get()->*Raise)(at, own) : QV_S_OK;
+  });
+}
 
 }  // namespace QV

@@ -49,7 +49,7 @@ void CVideo::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"LostVideo", &LostVideo);
   visitor.TimeMember(u"Length", Length);
   visitor.TimeMember(u"SourceLength", SourceLength.value);
-  visitor.EnumMember(u"PlayState", PlayState, PlayStateNames);
+  visitor.EnumMember(u"PlayState", PlayState, PLAY_STATE_NAMES);
   visitor.Close();
   CTamor::DescribeMembers(visitor);
 }

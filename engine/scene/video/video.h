@@ -10,7 +10,7 @@ namespace QV {
 
 enum class EPlayState : int32_t { PS_Playing, PS_Paused, PS_Stopped };
 
-inline constexpr std::array PlayStateNames{u"PS_Playing", u"PS_Paused", u"PS_Stopped", u"PS_Quantity"};
+inline constexpr std::array PLAY_STATE_NAMES{u"PS_Playing", u"PS_Paused", u"PS_Stopped", u"PS_Quantity"};
 
 // A video file and how it plays. It looks for its file when it is loaded and when it is assigned.
 class CVideo : public Stored<CVideo, CTamor, "CVideo", 1, 6> {

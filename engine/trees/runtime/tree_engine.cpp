@@ -12,15 +12,15 @@
 namespace Sylvrane {
 
 void CTreeEngine::TransferHead(CTreeRecord& record) {
-  static constexpr std::string_view c_strHeader = "__SylSyt_02_";
+  static constexpr std::string_view HEADER = "__SylSyt_02_";
   record.Ordered("missing begin_file token", [&] { record.Token(1000); });
-  std::string strHeader(c_strHeader);
+  std::string strHeader(HEADER);
   record.Plain(strHeader);
-  if (strHeader != c_strHeader) throw SylFileError("not a valid Sylvrane SYT file");
+  if (strHeader != HEADER) throw SylFileError("not a valid Sylvrane SYT file");
 
-  static constexpr SSylSection c_sHead{0, 1001, SylEnd::AfterField, "malformed Sylvrane SYT file"};
-  record.Section(c_sHead, [&] {
-    record.Section(SSylTreeInfo::c_sSection, [&] {
+  static constexpr SSylSection HEAD{0, 1001, SylEnd::AfterField, "malformed Sylvrane SYT file"};
+  record.Section(HEAD, [&] {
+    record.Section(SSylTreeInfo::SECTION, [&] {
       m_sTreeInfo.Transfer(record);
       TransferBranchData(record, m_vBranchInfos);
     });

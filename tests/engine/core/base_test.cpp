@@ -2,10 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include "content.h"
 #include "engine/core/records/group_data.h"
 #include "engine/core/records/raw_data.h"
 #include "engine/core/spatial/node.h"
+#include "tests/engine/core/content.h"
 
 namespace QV {
 namespace {

@@ -16,9 +16,9 @@ namespace QV::Testing {
 
 using Bytes = std::vector<std::byte>;
 
-constexpr uint32_t SkipAll = 30;
-constexpr uint32_t ParseAll = 31;
-constexpr uint32_t RawAll = 47;
+constexpr uint32_t SKIP_ALL = 30;
+constexpr uint32_t PARSE_ALL = 31;
+constexpr uint32_t RAW_ALL = 47;
 
 class ByteWriter {
  public:
@@ -64,7 +64,7 @@ inline Bytes MakeFile(const Bytes& thumbnail, const Bytes& records, const Bytes&
   return file.bytes;
 }
 
-inline Bytes Save(CStream& stream, uint32_t sections = ParseAll) {
+inline Bytes Save(CStream& stream, uint32_t sections = PARSE_ALL) {
   uint32_t size = 0;
   if (stream.GetSaveSize(size).Failed()) return {};
   Bytes bytes(size);
@@ -82,8 +82,8 @@ inline Bytes SaveRoot(CBase* root) {
   return Save(stream);
 }
 
-inline Result Load(CStream& stream, std::span<const std::byte> bytes, uint32_t sections = ParseAll,
-                   uint32_t skip = SkipAll) {
+inline Result Load(CStream& stream, std::span<const std::byte> bytes, uint32_t sections = PARSE_ALL,
+                   uint32_t skip = SKIP_ALL) {
   CMemoryIo io(bytes);
   stream.SetIo(&io);
   return stream.Load(skip, sections);

@@ -2,11 +2,11 @@
 
 #include <array>
 
-#include "content.h"
 #include "engine/core/class_factory.h"
 #include "engine/core/core_classes.h"
 #include "engine/core/records/lua_raw_data.h"
 #include "engine/core/spatial/tri_mesh.h"
+#include "tests/engine/core/content.h"
 
 // Files of every earlier version, written by hand.
 namespace QV {
@@ -21,8 +21,8 @@ class CPlainThumbnail : public Stored<CPlainThumbnail, CBase, "CThumbnail", 1, 0
   void Transfer(Record&) override {}
 };
 
-constexpr std::array<float, 9> Turned{0, 1, 0, -1, 0, 0, 0, 0, 1};
-constexpr std::array<float, 9> Triangle{0, 0, 0, 1, 0, 0, 0, 1, 0};
+constexpr std::array<float, 9> TURNED{0, 1, 0, -1, 0, 0, 0, 0, 1};
+constexpr std::array<float, 9> TRIANGLE{0, 0, 0, 1, 0, 0, 0, 1, 0};
 
 class OldLayouts : public testing::Test {
  protected:
@@ -43,7 +43,7 @@ class OldLayouts : public testing::Test {
   }
   // A triangle in which nothing but the positions is there.
   static Bytes InlineVertices() {
-    return (ByteWriter() << 3 << Triangle << 0 << 0 << 0 << 0 << 0 << 0 << 0 << 0 << 0).bytes;
+    return (ByteWriter() << 3 << TRIANGLE << 0 << 0 << 0 << 0 << 0 << 0 << 0 << 0 << 0).bytes;
   }
   // A root, then the raw data 7 and 8 that it can link to.
   static Bytes File(std::string_view className, const Bytes& levels) {
@@ -63,7 +63,7 @@ TEST_F(OldLayouts, OfSpatialObjects) {
     CRts basis;
     basis.Translate = {1, 2, 3};
     if (minor >= 6) levels << basis;
-    else levels << Turned << basis.Translate << CVector3<float>{2, 2, 2};
+    else levels << TURNED << basis.Translate << CVector3<float>{2, 2, 2};
     levels << 512 << Link(7, wide) << Link(0, wide) << false;
     if (minor >= 2) levels << true;
     if (minor >= 5) levels << true;
@@ -119,7 +119,7 @@ TEST_F(OldLayouts, OfGeometries) {
 }
 
 TEST_F(OldLayouts, OfTextureCoordinates) {
-  const Bytes inlined = (ByteWriter() << TamorLevel() << 2 << 0 << 3 << 1 << Triangle << 1 << 1 << 0 << 1 << 2
+  const Bytes inlined = (ByteWriter() << TamorLevel() << 2 << 0 << 3 << 1 << TRIANGLE << 1 << 1 << 0 << 1 << 2
                                       << 3 << 1 << 2 << -1 << 0)
                             .bytes;
   const auto map = LoadRoot<CUvwMap>(File("CUvwMap", inlined));

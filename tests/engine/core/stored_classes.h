@@ -22,7 +22,7 @@ class StoredClass : public testing::TestWithParam<std::string> {
 };
 
 // The identifier is new with every load; it stands behind the frame, the class name and three numbers.
-inline Bytes WithoutIdentifier(Bytes file, const std::string& className) {
+inline Bytes WithoutIdentifier(Bytes file, std::string_view className) {
   constexpr size_t frame = 15 + 4 * 4 + 9;
   std::fill_n(file.begin() + static_cast<std::ptrdiff_t>(frame + 4 + className.size() + 12), 8, std::byte{0});
   return file;
@@ -38,7 +38,8 @@ TEST_P(StoredClass, SavesWhatItMeasuresAndLoadsWhatItSaved) {
   const CPointer<CBase> loaded = LoadRoot<CBase>(saved);
   ASSERT_TRUE(loaded);
   EXPECT_EQ(loaded->GetClassInfo().id, object->GetClassInfo().id);
-  EXPECT_EQ(WithoutIdentifier(SaveRoot(loaded), GetParam()), WithoutIdentifier(saved, GetParam()));
+  EXPECT_EQ(WithoutIdentifier(SaveRoot(loaded), object->StoredName()),
+            WithoutIdentifier(saved, object->StoredName()));
 }
 
 TEST_P(StoredClass, RefusesEveryTruncation) {

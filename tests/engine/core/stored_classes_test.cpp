@@ -1,4 +1,4 @@
-#include "stored_classes.h"
+#include "tests/engine/core/stored_classes.h"
 
 #include "engine/core/core_classes.h"
 

@@ -6,7 +6,6 @@
 #include <ctime>
 
 #include "base/progress.h"
-#include "content.h"
 #include "engine/core/class_factory.h"
 #include "engine/core/core_classes.h"
 #include "engine/core/records/group_data.h"
@@ -14,6 +13,7 @@
 #include "engine/core/spatial/bounding_mesh.h"
 #include "engine/core/spatial/node.h"
 #include "engine/core/spatial/tri_mesh.h"
+#include "tests/engine/core/content.h"
 
 namespace QV {
 namespace {
@@ -74,10 +74,10 @@ TEST_F(Stream, KeepsWhatItDoesNotKnow) {
   const Bytes file =
       MakeFile(unknown, Counted({unknown}), Counted({unknown, RawDataRecord(3)}), Root(RawDataRecord(5)));
   CStream stream;
-  ASSERT_EQ(Load(stream, file, RawAll), QV_S_OK);
+  ASSERT_EQ(Load(stream, file, RAW_ALL), QV_S_OK);
   EXPECT_EQ(stream.GetExtendInfo(0)->StoredName(), "CFuture");
   EXPECT_EQ(stream.RemoveExtendInfoAt(1), QV_S_OK);
-  EXPECT_EQ(Save(stream, RawAll),
+  EXPECT_EQ(Save(stream, RAW_ALL),
             MakeFile(unknown, Counted({unknown}), Counted({unknown}), Root(RawDataRecord(5))));
 
   // An older level of a class whose content is only carried keeps its version. The identifier is new.
@@ -94,7 +94,7 @@ TEST_F(Stream, KeepsWhatItDoesNotKnow) {
   const Bytes scene = MakeFile({}, {}, {}, (ByteWriter() << Root(unknown) << Root(RawDataRecord(5))).bytes);
   EXPECT_EQ(Load(stream, scene), QV_S_OK);
   EXPECT_EQ(stream.GetRootCount(), 1u);
-  EXPECT_EQ(Load(stream, scene, ParseAll, SkipAll & ~CStream::Objects), QV_E_UNKNOWNCLASS);
+  EXPECT_EQ(Load(stream, scene, PARSE_ALL, SKIP_ALL & ~CStream::Objects), QV_E_UNKNOWNCLASS);
 }
 
 TEST_F(Stream, RefusesWhatIsWrong) {
@@ -277,7 +277,7 @@ TEST_F(Stream, ReadsOldLayouts) {
   EXPECT_EQ(Load(stream, file.bytes, CStream::Thumbnail | CStream::Objects), QV_S_OK);
   EXPECT_EQ(stream.GetRootCount(), 0u);
   // Old objects can't be kept raw: they are parsed instead.
-  EXPECT_EQ(Load(stream, file.bytes, RawAll), QV_S_OK);
+  EXPECT_EQ(Load(stream, file.bytes, RAW_ALL), QV_S_OK);
   EXPECT_EQ(stream.GetRootCount(), 1u);
 }
 
@@ -315,8 +315,22 @@ TEST_F(Stream, ReportsItsProgress) {
   CMemoryIo io(file);
   CStream stream;
   stream.SetIo(&io);
-  EXPECT_EQ(stream.Load(SkipAll, ParseAll, &watcher), QV_S_OK);
+  EXPECT_EQ(stream.Load(SKIP_ALL, PARSE_ALL, &watcher), QV_S_OK);
   EXPECT_FLOAT_EQ(watcher.position, 1);
+}
+
+TEST_F(Stream, PassesOverANodeOfAnUnknownLayoutWhereItMay) {
+  RegisterCoreClasses();
+  const auto root = MakeObject<CNode>();
+  ASSERT_EQ(root->AddChild(new CNode), QV_S_OK);
+  Bytes file = SaveRoot(root);
+  constexpr size_t nodeFields = 4 + 4 + 5 + 4;  // behind the minor version of the child, the last record
+  ASSERT_EQ(std::exchange(file[file.size() - nodeFields - 4], std::byte{4}), std::byte{5});
+
+  CStream stream;
+  EXPECT_EQ(Load(stream, file, PARSE_ALL, 0), QV_E_UNKNOWNCLASS);
+  ASSERT_EQ(Load(stream, file), QV_S_OK);
+  EXPECT_TRUE(static_cast<CNode*>(stream.GetRoot(0))->Children.empty());
 }
 
 }  // namespace

@@ -115,7 +115,7 @@ TEST_F(AnimatedImage, FindsItsLinkedFile) {
     ASSERT_EQ(io.OpenForReading(content), QV_S_OK);
     CStream stream;
     stream.SetIo(&io);
-    ASSERT_EQ(stream.Load(SkipAll, ParseAll), QV_S_OK);
+    ASSERT_EQ(stream.Load(SKIP_ALL, PARSE_ALL), QV_S_OK);
     EXPECT_EQ(stream.GetRootCount(), 1u);  // both records are the same object
     EXPECT_EQ(dynamic_cast<CAnmImage&>(*stream.GetRoot(0)).Frames.size(), 3u);
   }

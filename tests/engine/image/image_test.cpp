@@ -15,11 +15,11 @@ namespace {
 using namespace Testing;
 using Pixels = std::vector<uint8_t>;
 
-const Pixels kPixels{10, 20, 30, 40, 50, 60};
+const Pixels PIXELS{10, 20, 30, 40, 50, 60};
 
 CPointer<CImage> MakeImage(EImageFileFormat format) {
   const auto image = MakeObject<CImage>();
-  image->QVImage = MakePicture(PF_BGR8, 2, 1, kPixels, PS_BLOCK);
+  image->QVImage = MakePicture(PF_BGR8, 2, 1, PIXELS, PS_BLOCK);
   image->EmbedFormat = format;
   return image;
 }
@@ -58,7 +58,7 @@ TEST_F(Image, StoresItsPixelsAsAnImageFile) {
 
   const CPointer<CImage> loaded = LoadRoot<CImage>(saved);
   ASSERT_TRUE(loaded);
-  EXPECT_EQ(ChannelsOf(loaded->QVImage), kPixels);
+  EXPECT_EQ(ChannelsOf(loaded->QVImage), PIXELS);
   EXPECT_EQ(BytesOf(*loaded), png);
 
   // What failed changes nothing; new pixels are encoded anew.
@@ -189,7 +189,7 @@ TEST_F(LinkedImage, IsSharedUntilItsFileChanges) {
   ASSERT_EQ(Load(stream, file), QV_S_OK);
   const CPointer<CImage> image = dynamic_cast<CImage*>(stream.GetRoot(0));
   ASSERT_TRUE(image);
-  EXPECT_EQ(ChannelsOf(image->QVImage), kPixels);
+  EXPECT_EQ(ChannelsOf(image->QVImage), PIXELS);
   EXPECT_EQ(image->LastLoadName, path);
   EXPECT_EQ(stream.GetRootCount(), 1u);  // both records are the same object
 
@@ -211,8 +211,8 @@ TEST_F(LinkedImage, IsLookedForBesideTheContent) {
   ASSERT_EQ(io.OpenForReading(content), QV_S_OK);
   CStream stream;
   stream.SetIo(&io);
-  ASSERT_EQ(stream.Load(SkipAll, ParseAll), QV_S_OK);
-  EXPECT_EQ(ChannelsOf(dynamic_cast<CImage&>(*stream.GetRoot(0)).QVImage), kPixels);
+  ASSERT_EQ(stream.Load(SKIP_ALL, PARSE_ALL), QV_S_OK);
+  EXPECT_EQ(ChannelsOf(dynamic_cast<CImage&>(*stream.GetRoot(0)).QVImage), PIXELS);
 }
 
 TEST_F(LinkedImage, KeepsItsNameWithoutTheFile) {

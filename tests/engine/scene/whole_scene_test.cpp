@@ -35,7 +35,7 @@ namespace {
 
 using namespace Testing;
 
-constexpr CColor Red{1, 0, 0, 1}, Blue{0, 0, 1, 1};
+constexpr CColor RED{1, 0, 0, 1}, Blue{0, 0, 1, 1};
 
 template <std::derived_from<CFillStyle> T>
 CPointer<CFillStyle> MakeFill(const CColor& color) {
@@ -66,8 +66,8 @@ CPointer<CEdge> MakeRing(float radius, int corners, float bend, int16_t inside, 
 CPointer<CGroupShape> MakeDrawing() {
   const auto shape = MakeObject<CShape>();
   shape->Plane = EShapePlane::SP_XY;
-  shape->FillStyles = {MakeFill<CFillStyle>(Red), MakeFill<CGradientFillStyle>(Blue),
-                       MakeFill<CBitmapFillStyle>(Red)};
+  shape->FillStyles = {MakeFill<CFillStyle>(RED), MakeFill<CGradientFillStyle>(Blue),
+                       MakeFill<CBitmapFillStyle>(RED)};
   shape->LineStyles = {MakeObject<CLineStyle>()};
   shape->Edges = {MakeRing(1, 8, 1 / std::cos(std::numbers::pi_v<float> / 8), 1, 0),
                   MakeRing(0.7f, 4, std::cos(std::numbers::pi_v<float> / 4), 2, 1)};
@@ -118,7 +118,7 @@ std::string Draw(CBase& root, int width, int height) {
           const CShape& shape = *group.GetRefPtrAt(instance->ShapeID);
           const auto point = Vec3TransformCoord(place, MatrixInverse(RtsToMatrix(instance->Basis)));
           for (int16_t fill = 1; fill <= static_cast<int16_t>(shape.FillStyles.size()); ++fill) {
-            if (IsInside(shape, fill, point)) row[x] = shape.FillStyles[fill - 1]->RtColor == Red ? 'r' : 'b';
+            if (IsInside(shape, fill, point)) row[x] = shape.FillStyles[fill - 1]->RtColor == RED ? 'r' : 'b';
           }
         }
       }
@@ -292,7 +292,7 @@ TEST_F(WholeScene, ComesApartInAnyOrder) {
       for (CBase* object : objects) {
         auto* spatial = dynamic_cast<CSpatial*>(object);
         if (!spatial) continue;
-        int32_t depth = 0;
+        DepthCounter depth = 0;
         spatial->Dirty = true;
         EXPECT_TRUE(spatial->GetDataUpdateDepthWithParent(0, depth).Ok());
         EXPECT_TRUE(spatial->UpdateControls(0).Ok());

@@ -15,7 +15,7 @@ extern "C" {
 
 namespace Sonvex {
 
-constexpr int kFrameSamples = 1024;
+constexpr int FRAME_SAMPLES = 1024;
 
 // An encoded sound: a packet for each call of the encoder.
 struct Encoding {
@@ -51,7 +51,7 @@ inline Encoding Encode(MusicEncoreConfig config, std::span<const int16_t> sample
   if (ZEVirovUrodor(&handle, MUSIC_ENCORE_OPEN, &config, text) == 0) {
     encoding.header.assign(config.header, config.header + config.headerBytes);
     encoding.decoderConfig.assign(config.decoderConfig, config.decoderConfig + config.decoderConfigBytes);
-    const size_t frameValues = static_cast<size_t>(kFrameSamples) * config.channels;
+    const size_t frameValues = static_cast<size_t>(FRAME_SAMPLES) * config.channels;
     const size_t count = (samples.size() + frameValues - 1) / frameValues + 2;
     std::vector<int16_t> input(samples.begin(), samples.end());
     input.resize(count * frameValues);

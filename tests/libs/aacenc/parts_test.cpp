@@ -14,16 +14,16 @@ namespace {
 TEST(Mdct, FollowsItsFormula) {
   std::minstd_rand random(1);
   std::uniform_int_distribution<int> anySample(-32768, 32767);
-  std::array<int16_t, kWindowSamples> samples;
+  std::array<int16_t, WINDOW_SAMPLES> samples;
   for (int16_t& sample : samples) sample = static_cast<int16_t>(anySample(random));
-  std::array<int32_t, kFrameLines> lines;
+  std::array<int32_t, FRAME_LINES> lines;
   Mdct().Run(samples, lines);
 
   for (int line : {0, 1, 2, 511, 512, 777, 1022, 1023}) {
     double sum = 0;
-    for (int i = 0; i < kWindowSamples; ++i) {
-      sum += 2 * samples[i] * std::sin(std::numbers::pi * (i + 0.5) / kWindowSamples) *
-             std::cos(std::numbers::pi / kFrameLines * (i + 0.5 + kFrameLines / 2) * (line + 0.5));
+    for (int i = 0; i < WINDOW_SAMPLES; ++i) {
+      sum += 2 * samples[i] * std::sin(std::numbers::pi * (i + 0.5) / WINDOW_SAMPLES) *
+             std::cos(std::numbers::pi / FRAME_LINES * (i + 0.5 + FRAME_LINES / 2) * (line + 0.5));
     }
     EXPECT_NEAR(lines[line], sum, 150) << line;  // the window's output is rounded to whole steps
   }
@@ -31,7 +31,7 @@ TEST(Mdct, FollowsItsFormula) {
 
 TEST(WriteSections, EndsARunOfTheLongestLengthWithZero) {
   ChannelStream channel;
-  for (int band = 0; band < kCodedBands; ++band) channel.codes[band] = {band < 31 ? 0 : 5, 0};
+  for (int band = 0; band < CODED_BANDS; ++band) channel.codes[band] = {band < 31 ? 0 : 5, 0};
   std::array<uint8_t, 4> bytes;
   BitWriter writer(bytes);
   WriteSections(writer, channel);

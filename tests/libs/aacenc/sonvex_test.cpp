@@ -13,9 +13,9 @@ using testing::ElementsAre;
 using testing::ElementsAreArray;
 using testing::SizeIs;
 
-constexpr int kAdif = 0, kAdts = 1, kRaw = 2;
-constexpr int kConstantSize = 0x10;
-constexpr int kDelay = 2 * kFrameSamples;
+constexpr int ADIF = 0, ADTS = 1, RAW = 2;
+constexpr int CONSTANT_SIZE = 0x10;
+constexpr int DELAY = 2 * FRAME_SAMPLES;
 
 // What a decoder needs to know of an ADIF stream: an MPEG-4 configuration that ends in the header's own
 // program configuration, which starts at its bit 83.
@@ -32,15 +32,15 @@ std::vector<uint8_t> ConfigFromAdif(std::span<const uint8_t> header) {
 
 std::vector<std::vector<float>> Decode(const Encoding& encoding, int headerType) {
   std::vector<uint8_t> extraData;
-  if (headerType == kAdif) extraData = ConfigFromAdif(encoding.header);
-  if (headerType == kRaw) extraData.assign(&encoding.decoderConfig[30], &encoding.decoderConfig[32]);
+  if (headerType == ADIF) extraData = ConfigFromAdif(encoding.header);
+  if (headerType == RAW) extraData.assign(&encoding.decoderConfig[30], &encoding.decoderConfig[32]);
   return Decoder(extraData).Decode(encoding.frames);
 }
 
 // The decoder has its own order of channels: the one that fits best.
 double BestSignalToNoise(const Sound& sound, const std::vector<std::vector<float>>& decoded) {
   double best = -100;
-  for (const auto& channel : decoded) best = std::max(best, SignalToNoise(sound, channel, kDelay));
+  for (const auto& channel : decoded) best = std::max(best, SignalToNoise(sound, channel, DELAY));
   return best;
 }
 
@@ -53,8 +53,8 @@ class StreamTest : public testing::TestWithParam<std::tuple<int, Layout, int>> {
 TEST_P(StreamTest, GivesTheSoundBackWithLessNoiseForMoreBits) {
   const auto [sampleRate, layout, headerType] = GetParam();
   std::vector<Sound> channels;
-  for (int i = 0; i < layout.channels; ++i) channels.push_back(MakeMusic(8 * kFrameSamples, sampleRate, i));
-  if (layout.lfe != 0) channels.back() = MakeTone(8 * kFrameSamples, 9000, 0.002);
+  for (int i = 0; i < layout.channels; ++i) channels.push_back(MakeMusic(8 * FRAME_SAMPLES, sampleRate, i));
+  if (layout.lfe != 0) channels.back() = MakeTone(8 * FRAME_SAMPLES, 9000, 0.002);
   const Sound samples = Interleave(channels);
 
   std::vector<double> least(channels.size(), 8);
@@ -77,28 +77,28 @@ INSTANTIATE_TEST_SUITE_P(Rates, StreamTest,
                          testing::Combine(testing::Values(96000, 88200, 64000, 48000, 44100, 32000, 24000,
                                                           22050, 16000, 12000, 11025, 8000),
                                           testing::Values(Layout{1, 0}, Layout{2, 0}, Layout{6, 1}),
-                                          testing::Values(kAdif, kAdts)));
+                                          testing::Values(ADIF, ADTS)));
 
 TEST(Sonvex, SurvivesHardSounds) {
-  constexpr int kSamples = 20 * kFrameSamples;
+  constexpr int SAMPLES = 20 * FRAME_SAMPLES;
   const struct {
     const char* name;
     Sound sound;
     double leastRatio;
   } cases[] = {
-      {"full-scale square wave", MakeSound(kSamples, [](int i) { return i / 50 % 2 == 0 ? 32767 : -32768; }),
+      {"full-scale square wave", MakeSound(SAMPLES, [](int i) { return i / 50 % 2 == 0 ? 32767 : -32768; }),
        15},
-      {"full-scale sum of squares",
-       MakeSound(kSamples, [](int i) { return (i * i / 7 % 2) * 65535 - 32768; }), 0},
-      {"constant", MakeSound(kSamples, [](int) { return -32768; }), 25},
-      {"clicks", MakeSound(kSamples, [](int i) { return i % 1500 == 0 ? 32767 : 0; }), 3},
+      {"full-scale sum of squares", MakeSound(SAMPLES, [](int i) { return (i * i / 7 % 2) * 65535 - 32768; }),
+       0},
+      {"constant", MakeSound(SAMPLES, [](int) { return -32768; }), 25},
+      {"clicks", MakeSound(SAMPLES, [](int i) { return i % 1500 == 0 ? 32767 : 0; }), 3},
       {"one sample", {20000}, 0},
-      {"one step", MakeSound(kSamples, [](int i) { return i / 20 % 2; }), -1},
-      {"sweep", MakeSweep(kSamples, 30000, 0.3), 30},
-      {"speech", MakeSpeech(kSamples, 44100), 20},
+      {"one step", MakeSound(SAMPLES, [](int i) { return i / 20 % 2; }), -1},
+      {"sweep", MakeSweep(SAMPLES, 30000, 0.3), 30},
+      {"speech", MakeSpeech(SAMPLES, 44100), 20},
   };
   for (const auto& [name, sound, leastRatio] : cases) {
-    for (const int toolFlags : {0, kConstantSize}) {
+    for (const int toolFlags : {0, CONSTANT_SIZE}) {
       for (const int bitRate : {24000, 64000, 256000}) {
         SCOPED_TRACE(testing::Message() << name << ", flags " << toolFlags << ", " << bitRate << " bit/s");
         MusicEncoreConfig config = MakeConfig(44100, 1, bitRate);
@@ -106,26 +106,26 @@ TEST(Sonvex, SurvivesHardSounds) {
         std::string message;
         const Encoding encoding = Encode(config, sound, &message);
         EXPECT_EQ(message, "");
-        const auto decoded = Decode(encoding, kAdts);
+        const auto decoded = Decode(encoding, ADTS);
         EXPECT_EQ(Decoder::Complaints(), "");
         ASSERT_THAT(decoded, SizeIs(1));
-        EXPECT_GT(SignalToNoise(sound, decoded[0], kDelay), bitRate < 64000 ? -1 : leastRatio);
+        EXPECT_GT(SignalToNoise(sound, decoded[0], DELAY), bitRate < 64000 ? -1 : leastRatio);
       }
     }
   }
 }
 
 TEST(Sonvex, SilenceTakesNoMoreThanItsFrame) {
-  const Encoding encoding = Encode(MakeConfig(44100, 2, 64000, kRaw), Sound(10 * kFrameSamples));
+  const Encoding encoding = Encode(MakeConfig(44100, 2, 64000, RAW), Sound(10 * FRAME_SAMPLES));
   EXPECT_THAT(encoding.frames, Each(SizeIs(11)));
-  const auto decoded = Decode(encoding, kRaw);
+  const auto decoded = Decode(encoding, RAW);
   EXPECT_EQ(Decoder::Complaints(), "");
   EXPECT_THAT(decoded, ElementsAre(Each(0), Each(0)));
 }
 
 TEST(Sonvex, HoldsTheBitRate) {
   const Sound left = MakeMusic(3 * 44100, 44100, 1), right = MakeSpeech(3 * 44100, 44100);
-  for (const int toolFlags : {0, kConstantSize}) {
+  for (const int toolFlags : {0, CONSTANT_SIZE}) {
     for (const int channels : {1, 2}) {
       for (const int bitRate : {16000, 32000, 64000, 96000}) {
         SCOPED_TRACE(testing::Message() << channels << " channels, flags " << toolFlags << ", " << bitRate);
@@ -143,8 +143,8 @@ TEST(Sonvex, HoldsTheBitRate) {
 
 TEST(Sonvex, KeepsGoingWithRoomForLittleMoreThanSilence) {
   MusicEncoreConfig config = MakeConfig(44100, 1, 4000);
-  config.toolFlags = kConstantSize;
-  EXPECT_THAT(Encode(config, MakeMusic(20 * kFrameSamples, 44100, 1)).frames, SizeIs(22));
+  config.toolFlags = CONSTANT_SIZE;
+  EXPECT_THAT(Encode(config, MakeMusic(20 * FRAME_SAMPLES, 44100, 1)).frames, SizeIs(22));
 }
 
 TEST(Sonvex, DescribesTheStream) {
@@ -152,18 +152,18 @@ TEST(Sonvex, DescribesTheStream) {
     int channels, lfe, headerType;
     std::vector<uint8_t> header;
   } cases[] = {
-      {2, 0, kAdts, {0xFF, 0xF9, 0x50, 0x80, 0x00, 0xFF, 0xFC}},
+      {2, 0, ADTS, {0xFF, 0xF9, 0x50, 0x80, 0x00, 0xFF, 0xFC}},
       {2,
        0,
-       kAdif,
+       ADIF,
        {0x41, 0x44, 0x49, 0x46, 0x00, 0x3E, 0x80, 0x00, 0x00, 0x00, 0x00, 0xA0, 0x80, 0x00, 0x04, 0x00,
         0x00}},
       {6,
        1,
-       kAdif,
+       ADIF,
        {0x41, 0x44, 0x49, 0x46, 0x00, 0xBB, 0x80, 0x00, 0x00, 0x00, 0x00, 0xA1, 0x80, 0x20, 0x00, 0x21, 0x10,
         0x00}},
-      {2, 0, kRaw, {}},
+      {2, 0, RAW, {}},
   };
   for (const auto& [channels, lfe, headerType, header] : cases) {
     MusicEncoreConfig config = MakeConfig(44100, channels, 64000, headerType);
@@ -204,7 +204,7 @@ TEST(Sonvex, RefusesWhatItCannotEncode) {
       {"", [](MusicEncoreConfig& config) { config.lfe = 1; }},
   };
   for (const auto& [message, change] : cases) {
-    MusicEncoreConfig config = MakeConfig(44100, 2, 64000, kAdif);
+    MusicEncoreConfig config = MakeConfig(44100, 2, 64000, ADIF);
     change(config);
     char text[64] = "";
     void* handle = &config;
@@ -216,12 +216,12 @@ TEST(Sonvex, RefusesWhatItCannotEncode) {
 
   // A frame that has no room even for silence.
   std::string message;
-  EXPECT_THAT(Encode(MakeConfig(96000, 1, 8000), Sound(kFrameSamples), &message).frames, SizeIs(0));
+  EXPECT_THAT(Encode(MakeConfig(96000, 1, 8000), Sound(FRAME_SAMPLES), &message).frames, SizeIs(0));
   EXPECT_EQ(message, "Quatization coding Error !!");
 }
 
 TEST(Sonvex, EncodersDoNotDisturbEachOther) {
-  const Sound sounds[] = {MakeMusic(10 * kFrameSamples, 44100, 3), MakeSpeech(10 * kFrameSamples, 22050)};
+  const Sound sounds[] = {MakeMusic(10 * FRAME_SAMPLES, 44100, 3), MakeSpeech(10 * FRAME_SAMPLES, 22050)};
   MusicEncoreConfig configs[] = {MakeConfig(44100, 1, 64000), MakeConfig(22050, 1, 24000)};
   const Encoding alone[] = {Encode(configs[0], sounds[0]), Encode(configs[1], sounds[1])};
   void* handles[2] = {};
@@ -230,7 +230,7 @@ TEST(Sonvex, EncodersDoNotDisturbEachOther) {
   for (int frame = 0; frame < 10; ++frame) {
     for (int i = 0; i < 2; ++i) {
       std::vector<uint8_t> output(configs[i].maxFrameBytes);
-      MusicEncoreFrame record{&sounds[i][frame * kFrameSamples], 0, output.data(), 0, 0};
+      MusicEncoreFrame record{&sounds[i][frame * FRAME_SAMPLES], 0, output.data(), 0, 0};
       ASSERT_EQ(ZEVirovUrodor(&handles[i], MUSIC_ENCORE_ENCODE, &record, nullptr), 0);
       output.resize(record.outputBytes);
       EXPECT_EQ(output, alone[i].frames[frame]);

@@ -11,7 +11,7 @@
 namespace QV {
 namespace {
 
-constexpr uint32_t kBlock = 64 << 10;
+constexpr uint32_t BLOCK = 64 << 10;
 
 // Both streams share their behaviour; these give them one face.
 struct StaticStream : CMmfIo {
@@ -39,7 +39,7 @@ TYPED_TEST_SUITE(BlockIo, Streams);
 
 TYPED_TEST(BlockIo, GrowsWithoutLosingWhatWasWritten) {
   auto& io = this->io;
-  std::vector<uint8_t> written(3 * kBlock), read(written.size());
+  std::vector<uint8_t> written(3 * BLOCK), read(written.size());
   std::iota(written.begin(), written.end(), 1);
   ASSERT_EQ(io.SetOutputInfo(100, 100), QV_S_OK);
   EXPECT_EQ(io.GetSize(), 100u);
@@ -49,10 +49,10 @@ TYPED_TEST(BlockIo, GrowsWithoutLosingWhatWasWritten) {
   ASSERT_EQ(io.WriteOut(written.data() + 100, written.size() - 100), QV_S_OK);
 
   io.Reset();
-  io.SetWindowSize(kBlock);
-  EXPECT_EQ(io.Peek().size(), kBlock);
+  io.SetWindowSize(BLOCK);
+  EXPECT_EQ(io.Peek().size(), BLOCK);
   ASSERT_EQ(io.Skip(10), QV_S_OK);
-  EXPECT_EQ(memcmp(io.Peek().data(), written.data() + 10, kBlock), 0);
+  EXPECT_EQ(memcmp(io.Peek().data(), written.data() + 10, BLOCK), 0);
   ASSERT_EQ(io.ReadIn(read.data() + 10, read.size(), read.size() - 10), QV_S_OK);
   EXPECT_TRUE(std::equal(read.begin() + 10, read.end(), written.begin() + 10));
   EXPECT_TRUE(io.Peek().empty());
@@ -64,17 +64,17 @@ TYPED_TEST(BlockIo, StopsAtTheEnd) {
   char bytes[10];
   ASSERT_EQ(io.Create(100), QV_S_OK);
   ASSERT_EQ(io.Open(io.Handle()), QV_S_OK);
-  EXPECT_EQ(io.GetSize(), kBlock);  // the block's, not the request's
-  ASSERT_EQ(io.Skip(kBlock - 5), QV_S_OK);
+  EXPECT_EQ(io.GetSize(), BLOCK);  // the block's, not the request's
+  ASSERT_EQ(io.Skip(BLOCK - 5), QV_S_OK);
   EXPECT_EQ(io.Skip(6), QV_E_FAIL);
-  EXPECT_EQ(io.Index(), kBlock - 5);
+  EXPECT_EQ(io.Index(), BLOCK - 5);
   EXPECT_EQ(io.ReadIn(bytes, 10, 10), QV_E_FAIL);
-  EXPECT_EQ(io.Index(), kBlock);
+  EXPECT_EQ(io.Index(), BLOCK);
   EXPECT_EQ(io.WriteOut(bytes, 1), QV_E_FAIL);
   EXPECT_EQ(io.ReadIn(bytes, 10, 0), QV_S_OK);
-  io.Index() = kBlock + 1;
+  io.Index() = BLOCK + 1;
   EXPECT_EQ(io.ReadIn(bytes, 10, 1), QV_E_FAIL);
-  io.Size() = 2 * kBlock;  // more than the block holds
+  io.Size() = 2 * BLOCK;  // more than the block holds
   EXPECT_EQ(io.ReadIn(bytes, 10, 1), QV_E_OUTOFMEMORY);
 }
 
@@ -83,7 +83,7 @@ TYPED_TEST(BlockIo, HasToBeOpen) {
   char byte = 0;
   EXPECT_EQ(io.Open(0), QV_E_INVALIDARG);
   ASSERT_EQ(io.Create(100), QV_S_OK);
-  EXPECT_EQ(io.Create(kBlock), QV_S_FALSE);
+  EXPECT_EQ(io.Create(BLOCK), QV_S_FALSE);
   EXPECT_EQ(io.ReadIn(&byte, 1, 1), QV_E_INVALIDARG);
   ASSERT_EQ(io.Open(io.Handle()), QV_S_OK);
   EXPECT_EQ(io.ReadIn(&byte, 1, 1), QV_S_OK);

@@ -13,8 +13,8 @@
 namespace QV {
 namespace {
 
-constexpr uint32_t kBlock = 64 << 10;
-constexpr uint32_t kMega = 1 << 20;
+constexpr uint32_t BLOCK = 64 << 10;
+constexpr uint32_t MEGA = 1 << 20;
 
 class IndependentMmf : public testing::Test {
  protected:
@@ -43,12 +43,12 @@ class IndependentMmf : public testing::Test {
 };
 
 TEST_F(IndependentMmf, HeaderRecordsRunsAndLeavesEmptySlotsInPlace) {
-  Alloc(2 * kBlock, "");
-  uint32_t gap = Alloc(3 * kBlock, "");
+  Alloc(2 * BLOCK, "");
+  uint32_t gap = Alloc(3 * BLOCK, "");
   Alloc(1, "");
   store.MemFree(gap);
-  uint32_t large = Alloc(65 * kMega, "");
-  Alloc(66 * kMega, "");
+  uint32_t large = Alloc(65 * MEGA, "");
+  Alloc(66 * MEGA, "");
   store.MemFree(large);
   ASSERT_EQ(store.SaveHeaderFile(), QV_S_OK);
 
@@ -65,7 +65,7 @@ TEST_F(IndependentMmf, HeaderRecordsRunsAndLeavesEmptySlotsInPlace) {
   expect(uint8_t{1});
   ASSERT_EQ(stream.Read(path), QV_S_OK);
   EXPECT_TRUE(path.starts_with(folder.StoreName() + u"QV_") && path.ends_with(u".tmp"));
-  expect(64 * kMega);
+  expect(64 * MEGA);
   for (uint32_t value : {2, 0, 2, 5, 1}) expect(value);  // two runs: blocks 0 to 1, and 5
   for (int block = 0; block < 1024; ++block) expect(uint8_t{block < 2 || block == 5});
   expect(uint8_t{0});  // the slot of the block that was freed
@@ -74,16 +74,16 @@ TEST_F(IndependentMmf, HeaderRecordsRunsAndLeavesEmptySlotsInPlace) {
   expect(0);
   expect(uint8_t{0});
   ASSERT_EQ(stream.Read(path), QV_S_OK);
-  expect(66 * kMega);
+  expect(66 * MEGA);
   expect(uint8_t{1});
   expect(1);  // mapped once
   EXPECT_TRUE(io.IsBufferEnd());
 }
 
 TEST_F(IndependentMmf, AnotherStoreTakesOverTheBlocks) {
-  uint32_t freed = Alloc(5 * kBlock, "");
+  uint32_t freed = Alloc(5 * BLOCK, "");
   const uint32_t small = Alloc(1, "small");
-  const uint32_t large = Alloc(65 * kMega, "large");
+  const uint32_t large = Alloc(65 * MEGA, "large");
   store.MemFree(freed);
   ASSERT_EQ(store.SaveHeaderFile(), QV_S_OK);
 
@@ -92,11 +92,11 @@ TEST_F(IndependentMmf, AnotherStoreTakesOverTheBlocks) {
   ASSERT_EQ(other.LoadHeaderFile(), QV_S_OK);
   EXPECT_EQ(other.LoadHeaderFile(), QV_E_NOTSUPPORTED);
   EXPECT_EQ(small, 0x10006u);
-  EXPECT_EQ(other.GetSize(small), kBlock);
+  EXPECT_EQ(other.GetSize(small), BLOCK);
   EXPECT_STREQ(static_cast<char*>(other.Map(small)), "small");
   EXPECT_STREQ(static_cast<char*>(other.Map(large)), "large");
   uint32_t added = 0;
-  ASSERT_TRUE(other.MemAlloc(6 * kBlock, added));
+  ASSERT_TRUE(other.MemAlloc(6 * BLOCK, added));
   EXPECT_EQ(added, 0x10007u);
 }
 
@@ -131,7 +131,7 @@ TEST_F(IndependentMmf, TakesItsFilesAndItsFolderAlongButNotTheOneAbove) {
 }
 
 TEST_F(IndependentMmf, DamagedHeadersAreRefusedAndLoseNoFile) {
-  Alloc(2 * kBlock, "");
+  Alloc(2 * BLOCK, "");
   Alloc(1, "");
   ASSERT_EQ(store.SaveHeaderFile(), QV_S_OK);
   const std::vector<std::byte> header = ReadHeader();
@@ -161,7 +161,7 @@ TEST_F(IndependentMmf, DamagedHeadersAreRefusedAndLoseNoFile) {
       {pathEnd - 6, u'x', QV_E_BADFORMAT},   // no file of ours
       {pathEnd - 10, u'/', QV_E_BADFORMAT},  // another folder
       {pathEnd - 12, u'0' << 16 | u'0', QV_E_FILENOTFOUND},
-      {pathEnd, kBlock, QV_E_BADFORMAT},           // mapping size
+      {pathEnd, BLOCK, QV_E_BADFORMAT},            // mapping size
       {pathEnd + 4, 1025, QV_E_BADFORMAT},         // run count
       {pathEnd + 8, 0x80000000, QV_E_BADFORMAT},   // first block
       {pathEnd + 12, 0x7FFFFFFF, QV_E_BADFORMAT},  // block count

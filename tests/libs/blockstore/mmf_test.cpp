@@ -18,8 +18,8 @@
 namespace QV {
 namespace {
 
-constexpr uint32_t kBlock = 64 << 10;
-constexpr uint32_t kMega = 1 << 20;
+constexpr uint32_t BLOCK = 64 << 10;
+constexpr uint32_t MEGA = 1 << 20;
 
 class Mmf : public testing::Test {
  protected:
@@ -41,40 +41,40 @@ class Mmf : public testing::Test {
 
 TEST_F(Mmf, FirstFitGivesTheSpecifiedHandles) {
   std::vector<CMmfHandle> handles;
-  for (uint32_t blocks : {2, 1, 7}) handles.push_back(Alloc(blocks * kBlock));
+  for (uint32_t blocks : {2, 1, 7}) handles.push_back(Alloc(blocks * BLOCK));
   EXPECT_EQ(handles, (std::vector<CMmfHandle>{0x10001, 0x10003, 0x10004}));
   CMmf::MemFree(handles[1]);
   EXPECT_EQ(handles[1], 0u);
 
-  const CMmfHandle pair = Alloc(kBlock + 1), single = Alloc(1);
+  const CMmfHandle pair = Alloc(BLOCK + 1), single = Alloc(1);
   EXPECT_EQ(pair, 0x1000Bu);  // block 2 alone is too small
   EXPECT_EQ(single, 0x10003u);
-  EXPECT_EQ(CMmf::GetSize(pair), 2 * kBlock);
-  EXPECT_EQ(CMmf::GetSize(single), kBlock);
+  EXPECT_EQ(CMmf::GetSize(pair), 2 * BLOCK);
+  EXPECT_EQ(CMmf::GetSize(single), BLOCK);
   EXPECT_EQ(Files(), 1);
   for (CMmfHandle handle : {handles[0], handles[2], pair, single}) CMmf::MemFree(handle);
   EXPECT_FALSE(std::filesystem::exists(folder.Store()));
 }
 
 TEST_F(Mmf, AboveSixtyFourMegabytesABlockHasAFileOfItsOwn) {
-  CMmfHandle full = Alloc(64 * kMega), own = Alloc(64 * kMega + 1), small = Alloc(1);
+  CMmfHandle full = Alloc(64 * MEGA), own = Alloc(64 * MEGA + 1), small = Alloc(1);
   EXPECT_EQ(full, 0x10001u);
   EXPECT_EQ(own, 0x20001u);
   EXPECT_EQ(small, 0x30001u);
-  EXPECT_EQ(CMmf::GetSize(own), 64 * kMega + 1);
+  EXPECT_EQ(CMmf::GetSize(own), 64 * MEGA + 1);
   EXPECT_EQ(Files(), 3);
 
   auto* bytes = static_cast<uint8_t*>(CMmf::Map(own));
   bytes[0] = 1;
-  bytes[64 * kMega] = 2;
-  EXPECT_EQ(*static_cast<uint8_t*>(CMmf::MapWindow(own, 64 * kMega, 1)), 2);
+  bytes[64 * MEGA] = 2;
+  EXPECT_EQ(*static_cast<uint8_t*>(CMmf::MapWindow(own, 64 * MEGA, 1)), 2);
   for (CMmfHandle* handle : {&own, &full, &small}) CMmf::MemFree(*handle);
 }
 
 TEST_F(Mmf, CountsMapsAndKeepsWindowsInside) {
   uint8_t* view = nullptr;
   CMmfHandle handle = 0;
-  ASSERT_TRUE(CMmf::MemAlloc(kBlock, handle, true, &view));
+  ASSERT_TRUE(CMmf::MemAlloc(BLOCK, handle, true, &view));
   CMmfHandle next = Alloc(1);
   EXPECT_EQ(CMmf::Map(handle), view);
   EXPECT_EQ(CMmf::GetRefCount(handle), 2);
@@ -82,15 +82,15 @@ TEST_F(Mmf, CountsMapsAndKeepsWindowsInside) {
   EXPECT_EQ(CMmf::GetRefCount(handle), 0);
   EXPECT_EQ(CMmf::Map(handle), view);  // an UnMap too many does no harm
 
-  EXPECT_EQ(CMmf::MapWindow(handle, kBlock - 8, 8), view + kBlock - 8);
-  EXPECT_EQ(CMmf::MapWindow(handle, kBlock - 8, 9), nullptr);
+  EXPECT_EQ(CMmf::MapWindow(handle, BLOCK - 8, 8), view + BLOCK - 8);
+  EXPECT_EQ(CMmf::MapWindow(handle, BLOCK - 8, 9), nullptr);
   EXPECT_EQ(CMmf::MapWindow(handle, 8, UINT32_MAX - 4), nullptr);
   CMmf::MemFree(handle);
   CMmf::MemFree(next);
 }
 
 TEST_F(Mmf, HandlesWithoutABlockDoNothing) {
-  CMmfHandle kept = Alloc(2 * kBlock), freed = Alloc(1);
+  CMmfHandle kept = Alloc(2 * BLOCK), freed = Alloc(1);
   const CMmfHandle stale = freed;
   CMmf::MemFree(freed);
   for (CMmfHandle handle : {0u, 1u, 65536u, 0x10002u, 0x10000u, stale, 0x20001u, 0x40010001u, 0xFFFFFFFFu}) {
@@ -101,7 +101,7 @@ TEST_F(Mmf, HandlesWithoutABlockDoNothing) {
     CMmf::MemFree(handle);
     EXPECT_EQ(handle, 0u);
   }
-  EXPECT_EQ(CMmf::GetSize(kept), 2 * kBlock);
+  EXPECT_EQ(CMmf::GetSize(kept), 2 * BLOCK);
   CMmfHandle untouched = 5;
   EXPECT_FALSE(CMmf::MemAlloc(0, untouched));
   EXPECT_EQ(untouched, 5u);
@@ -109,15 +109,15 @@ TEST_F(Mmf, HandlesWithoutABlockDoNothing) {
 }
 
 TEST_F(Mmf, ALimitPassesRequestsOnToTheNextDirectory) {
-  SetLimit(0, 100 * kMega);
-  CMmfHandle first = Alloc(50 * kMega), second = Alloc(40 * kMega), third = Alloc(30 * kMega);
+  SetLimit(0, 100 * MEGA);
+  CMmfHandle first = Alloc(50 * MEGA), second = Alloc(40 * MEGA), third = Alloc(30 * MEGA);
   EXPECT_EQ(first >> 30, 0u);
   EXPECT_EQ(second >> 30, 1u);  // 64 + 40 > 100
   EXPECT_EQ(third >> 30, 0u);
-  EXPECT_EQ(CMmf::GetSize(second), 40 * kMega);
-  for (int index = 0; index < 4; ++index) SetLimit(index, 100 * kMega);
+  EXPECT_EQ(CMmf::GetSize(second), 40 * MEGA);
+  for (int index = 0; index < 4; ++index) SetLimit(index, 100 * MEGA);
   CMmfHandle tooLarge = 5;
-  EXPECT_FALSE(CMmf::MemAlloc(101 * kMega, tooLarge));
+  EXPECT_FALSE(CMmf::MemAlloc(101 * MEGA, tooLarge));
   EXPECT_EQ(tooLarge, 0u);
   for (CMmfHandle* handle : {&first, &second, &third}) CMmf::MemFree(*handle);
 }
@@ -141,7 +141,7 @@ TEST_F(Mmf, OnlyFilesThatNobodyHoldsAreDeleted) {
   const pid_t child = fork();
   if (child == 0) {
     CMmfHandle lost = 0;
-    _exit(CMmf::MemAlloc(65 * kMega, lost) ? 0 : 1);  // dies without a chance to clean up
+    _exit(CMmf::MemAlloc(65 * MEGA, lost) ? 0 : 1);  // dies without a chance to clean up
   }
   int status = 0;
   waitpid(child, &status, 0);
@@ -165,7 +165,7 @@ TEST_F(Mmf, StaticObjectsMayFreeBlocksLate) {
   const auto run = [&] {
     static Cache cache;  // made before the first block is
     cache.freed = Alloc(1);
-    cache.forgotten = Alloc(65 * kMega);
+    cache.forgotten = Alloc(65 * MEGA);
     exit(CMmf::GetDirectoryMMFQuantity(folder.StoreName()));
   };
   EXPECT_EXIT(run(), testing::ExitedWithCode(2), "");
@@ -182,7 +182,7 @@ bool Churn(uint32_t seed) {
     CMmfHandle& handle = blocks[random() % blocks.size()];
     const uint32_t mark = seed << 16 | (handle & 0xFFFF);
     if (handle == 0) {
-      good = good && CMmf::MemAlloc(random() % (3 * kBlock) + 1, handle);
+      good = good && CMmf::MemAlloc(random() % (3 * BLOCK) + 1, handle);
       const CQVSmartMap map(handle);
       const uint32_t fresh = seed << 16 | (handle & 0xFFFF);
       for (uint32_t at = 0; at < CMmf::GetSize(handle); at += 4096)
@@ -218,14 +218,14 @@ TEST_F(Mmf, ProcessesAndThreadsLoseNothing) {
 TEST_F(Mmf, SmartMapsGiveTheBlockOrTheFallback) {
   uint8_t heap[4];
   EXPECT_EQ(CQVSmartMap(0).GetMapAddress(heap), heap);
-  CMmfHandle handle = Alloc(20 * kMega);
+  CMmfHandle handle = Alloc(20 * MEGA);
   {
     const CQVSmartMap one(handle), other(handle);
     EXPECT_EQ(one.GetMapAddress(heap), other.GetMapAddress(heap));
     EXPECT_EQ(CMmf::GetRefCount(handle), 2);
-    const CQVSmartWindowMap window(handle, 16 * kMega);
-    EXPECT_EQ(window.GetMapAddress(nullptr, 16 * kMega), one.GetMapAddress(heap) + 16 * kMega);
-    EXPECT_EQ(window.GetMapAddress(nullptr, 20 * kMega), nullptr);
+    const CQVSmartWindowMap window(handle, 16 * MEGA);
+    EXPECT_EQ(window.GetMapAddress(nullptr, 16 * MEGA), one.GetMapAddress(heap) + 16 * MEGA);
+    EXPECT_EQ(window.GetMapAddress(nullptr, 20 * MEGA), nullptr);
     EXPECT_EQ(window.GetMapAddress(heap, 3), heap + 3);
   }
   EXPECT_EQ(CMmf::GetRefCount(handle), 0);

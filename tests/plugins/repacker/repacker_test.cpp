@@ -89,14 +89,14 @@ TEST_F(Repacker, MarksPresentContentOnceAndChangesNothingElse) {
     const Bytes output = Output();
 
     CStream stream;
-    ASSERT_EQ(Load(stream, output, RawAll), QV_S_OK);
+    ASSERT_EQ(Load(stream, output, RAW_ALL), QV_S_OK);
     const uint32_t last = stream.GetExtendInfoCount() - 1;
     const auto* mark = dynamic_cast<CRawData*>(stream.GetExtendInfo(last));
     ASSERT_TRUE(mark);
     EXPECT_EQ(mark->Name, u"Repacker");
     EXPECT_EQ(std::vector(mark->Bytes.begin(), mark->Bytes.end()), (std::vector<uint8_t>{0x34, 0x12, 0, 0}));
     ASSERT_EQ(stream.RemoveExtendInfoAt(last), QV_S_OK);
-    EXPECT_EQ(Save(stream, RawAll), content);
+    EXPECT_EQ(Save(stream, RAW_ALL), content);
 
     ASSERT_EQ(Repack(output), 0);
     EXPECT_EQ(Output(), output);

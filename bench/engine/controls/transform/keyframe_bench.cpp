@@ -6,13 +6,13 @@
 namespace QV {
 namespace {
 
-constexpr Time KeyDistance = 100;
+constexpr Time KEY_DISTANCE = 100;
 
 CPointer<CKeyframeControl> MakeControl(int keys) {
   auto control = MakeObject<CKeyframeControl>();
   for (int i = 0; i < keys; ++i) {
     auto& key = control->RtsKeys.emplace_back();
-    key.Time = i * KeyDistance;
+    key.Time = i * KEY_DISTANCE;
     key.Translate = {static_cast<float>(i), 0, 0};
     key.Rotate = CQuaternion::MakeRotationAxis({1, 2, 3}, static_cast<float>(i) * 0.3f);
   }
@@ -27,7 +27,7 @@ void EvaluateKeyframes(benchmark::State& state) {
   Time time = 0;
   for (auto _ : state) {
     benchmark::DoNotOptimize(control->UpdateControls(time));
-    if (++time == keys * KeyDistance) time = 0;
+    if (++time == keys * KEY_DISTANCE) time = 0;
   }
   state.SetItemsProcessed(state.iterations());
 }
@@ -39,7 +39,7 @@ void InterpolateKeyframes(benchmark::State& state) {
   Time time = 0;
   for (auto _ : state) {
     benchmark::DoNotOptimize(control->InterpolateKeys(time));
-    if (++time == keys * KeyDistance) time = 0;
+    if (++time == keys * KEY_DISTANCE) time = 0;
   }
   state.SetItemsProcessed(state.iterations());
 }
@@ -61,7 +61,7 @@ void UpdateScene(benchmark::State& state) {
   }
   state.SetItemsProcessed(state.iterations() * static_cast<int64_t>(nodes.size()));
 }
-BENCHMARK(UpdateScene)->Unit(benchmark::kMillisecond);
+BENCHMARK(UpdateScene)->Unit(benchmark::MILLISECOND);
 
 }  // namespace
 }  // namespace QV

@@ -17,20 +17,20 @@
 namespace QV {
 namespace {
 
-constexpr int kWidth = 1600, kHeight = 1200;
+constexpr int WIDTH = 1600, HEIGHT = 1200;
 
 // Soft shapes with a little noise, as in a photograph.
 const CPixelBuffer& Picture() {
   static CPixelBuffer picture;
   if (PixelBufferHasData(picture)) return picture;
-  if (CreatePixelBuffer(picture, kWidth, kHeight, PF_BGR8).Failed()) std::abort();
+  if (CreatePixelBuffer(picture, WIDTH, HEIGHT, PF_BGR8).Failed()) std::abort();
   std::mt19937 random(1);
-  for (int y = 0; y < kHeight; ++y) {
-    for (int x = 0; x < kWidth; ++x) {
+  for (int y = 0; y < HEIGHT; ++y) {
+    for (int x = 0; x < WIDTH; ++x) {
       uint8_t* pixel = picture.Row(y) + 3 * x;
       const int noise = static_cast<int>(random() % 8);
-      pixel[0] = static_cast<uint8_t>(x * 200 / kWidth + noise);
-      pixel[1] = static_cast<uint8_t>(y * 200 / kHeight + noise);
+      pixel[0] = static_cast<uint8_t>(x * 200 / WIDTH + noise);
+      pixel[1] = static_cast<uint8_t>(y * 200 / HEIGHT + noise);
       pixel[2] = static_cast<uint8_t>(((x / 64 + y / 64) % 2) * 120 + noise);
     }
   }
@@ -61,7 +61,7 @@ void Encode(benchmark::State& state, EImageFileFormat format) {
 }
 
 std::unique_ptr<uint8_t[]> Pixels() {
-  return std::unique_ptr<uint8_t[]>(new uint8_t[3 * kWidth * kHeight]);
+  return std::unique_ptr<uint8_t[]>(new uint8_t[3 * WIDTH * HEIGHT]);
 }
 
 void DecodeWithLibjpeg(benchmark::State& state) {
@@ -76,7 +76,7 @@ void DecodeWithLibjpeg(benchmark::State& state) {
     jpeg_read_header(&info, TRUE);
     jpeg_start_decompress(&info);
     while (info.output_scanline < info.output_height) {
-      JSAMPROW row = pixels.get() + 3 * kWidth * info.output_scanline;
+      JSAMPROW row = pixels.get() + 3 * WIDTH * info.output_scanline;
       jpeg_read_scanlines(&info, &row, 1);
     }
     jpeg_finish_decompress(&info);
@@ -94,8 +94,8 @@ void EncodeWithLibjpeg(benchmark::State& state) {
     info.err = jpeg_std_error(&errors);
     jpeg_create_compress(&info);
     jpeg_mem_dest(&info, &bytes, &length);
-    info.image_width = kWidth;
-    info.image_height = kHeight;
+    info.image_width = WIDTH;
+    info.image_height = HEIGHT;
     info.input_components = 3;
     info.in_color_space = JCS_RGB;
     jpeg_set_defaults(&info);
@@ -124,7 +124,7 @@ void DecodeWithLibpng(benchmark::State& state) {
       from += length;
     });
     png_read_info(png, info);
-    for (int y = 0; y < kHeight; ++y) png_read_row(png, pixels.get() + 3 * kWidth * y, nullptr);
+    for (int y = 0; y < HEIGHT; ++y) png_read_row(png, pixels.get() + 3 * WIDTH * y, nullptr);
     png_destroy_read_struct(&png, &info, nullptr);
   }
 }
@@ -142,10 +142,10 @@ void EncodeWithLibpng(benchmark::State& state) {
           to.insert(to.end(), data, data + length);
         },
         nullptr);
-    png_set_IHDR(png, info, kWidth, kHeight, 8, PNG_COLOR_TYPE_RGB, PNG_INTERLACE_NONE,
+    png_set_IHDR(png, info, WIDTH, HEIGHT, 8, PNG_COLOR_TYPE_RGB, PNG_INTERLACE_NONE,
                  PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
     png_write_info(png, info);
-    for (int y = 0; y < kHeight; ++y) png_write_row(png, picture.Row(y));
+    for (int y = 0; y < HEIGHT; ++y) png_write_row(png, picture.Row(y));
     png_write_end(png, info);
     png_destroy_write_struct(&png, &info);
   }
@@ -157,8 +157,8 @@ void DecodeWithLibtiff(benchmark::State& state) {
     const auto pixels = Pixels();
     TiffMemory file(bytes);
     const TiffHandle tiff = file.Open();
-    for (uint32_t y = 0; y < kHeight; ++y) {
-      TIFFReadScanline(tiff.get(), pixels.get() + 3 * kWidth * y, y, 0);
+    for (uint32_t y = 0; y < HEIGHT; ++y) {
+      TIFFReadScanline(tiff.get(), pixels.get() + 3 * WIDTH * y, y, 0);
     }
   }
 }
@@ -179,22 +179,22 @@ void DecodeWithGiflib(benchmark::State& state) {
   }
 }
 
-BENCHMARK(DecodeWithLibjpeg)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Decode, Jpeg, IFF_JPG)->Unit(benchmark::kMillisecond);
-BENCHMARK(EncodeWithLibjpeg)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Encode, Jpeg, IFF_JPG)->Unit(benchmark::kMillisecond);
-BENCHMARK(DecodeWithLibpng)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Decode, Png, IFF_PNG)->Unit(benchmark::kMillisecond);
-BENCHMARK(EncodeWithLibpng)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Encode, Png, IFF_PNG)->Unit(benchmark::kMillisecond);
-BENCHMARK(DecodeWithLibtiff)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Decode, Tiff, IFF_TIF)->Unit(benchmark::kMillisecond);
-BENCHMARK(DecodeWithGiflib)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Decode, Gif, IFF_GIF)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Decode, Hdr, IFF_HDR)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Encode, Hdr, IFF_HDR)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Decode, Tga, IFF_TGA)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Encode, Tga, IFF_TGA)->Unit(benchmark::kMillisecond);
+BENCHMARK(DecodeWithLibjpeg)->Unit(benchmark::MILLISECOND);
+BENCHMARK_CAPTURE(Decode, Jpeg, IFF_JPG)->Unit(benchmark::MILLISECOND);
+BENCHMARK(EncodeWithLibjpeg)->Unit(benchmark::MILLISECOND);
+BENCHMARK_CAPTURE(Encode, Jpeg, IFF_JPG)->Unit(benchmark::MILLISECOND);
+BENCHMARK(DecodeWithLibpng)->Unit(benchmark::MILLISECOND);
+BENCHMARK_CAPTURE(Decode, Png, IFF_PNG)->Unit(benchmark::MILLISECOND);
+BENCHMARK(EncodeWithLibpng)->Unit(benchmark::MILLISECOND);
+BENCHMARK_CAPTURE(Encode, Png, IFF_PNG)->Unit(benchmark::MILLISECOND);
+BENCHMARK(DecodeWithLibtiff)->Unit(benchmark::MILLISECOND);
+BENCHMARK_CAPTURE(Decode, Tiff, IFF_TIF)->Unit(benchmark::MILLISECOND);
+BENCHMARK(DecodeWithGiflib)->Unit(benchmark::MILLISECOND);
+BENCHMARK_CAPTURE(Decode, Gif, IFF_GIF)->Unit(benchmark::MILLISECOND);
+BENCHMARK_CAPTURE(Decode, Hdr, IFF_HDR)->Unit(benchmark::MILLISECOND);
+BENCHMARK_CAPTURE(Encode, Hdr, IFF_HDR)->Unit(benchmark::MILLISECOND);
+BENCHMARK_CAPTURE(Decode, Tga, IFF_TGA)->Unit(benchmark::MILLISECOND);
+BENCHMARK_CAPTURE(Encode, Tga, IFF_TGA)->Unit(benchmark::MILLISECOND);
 
 }  // namespace
 }  // namespace QV

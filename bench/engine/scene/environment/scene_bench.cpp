@@ -14,7 +14,7 @@ namespace {
 
 using namespace Testing;
 
-constexpr int64_t ObjectCount = 200'000;
+constexpr int64_t OBJECT_COUNT = 200'000;
 
 template <typename T>
 void AddObjects(CNode& parent, int64_t count) {
@@ -40,9 +40,9 @@ CPointer<CNode> MakeScene(int64_t otherHalf) {
   RegisterCoreClasses();
   RegisterSceneObjectClasses();
   auto root = MakeObject<CNode>();
-  AddObjects<CNode>(*root, ObjectCount / 2);
-  if (otherHalf == Nodes) AddObjects<CNode>(*root, ObjectCount / 2);
-  if (otherHalf == Lights) AddObjects<CSpotLight>(*root, ObjectCount / 2);
+  AddObjects<CNode>(*root, OBJECT_COUNT / 2);
+  if (otherHalf == Nodes) AddObjects<CNode>(*root, OBJECT_COUNT / 2);
+  if (otherHalf == Lights) AddObjects<CSpotLight>(*root, OBJECT_COUNT / 2);
   if (otherHalf == Materials) AddMaterials(*root);
   return root;
 }
@@ -50,10 +50,10 @@ CPointer<CNode> MakeScene(int64_t otherHalf) {
 void LoadScene(benchmark::State& state) {
   const Bytes file = SaveRoot(MakeScene(state.range(0)));
   MeasureLoad(state, file);
-  state.SetItemsProcessed(state.iterations() * ObjectCount);
+  state.SetItemsProcessed(state.iterations() * OBJECT_COUNT);
   state.SetBytesProcessed(state.iterations() * static_cast<int64_t>(file.size()));
 }
-BENCHMARK(LoadScene)->DenseRange(Nodes, Materials)->Unit(benchmark::kMillisecond);
+BENCHMARK(LoadScene)->DenseRange(Nodes, Materials)->Unit(benchmark::MILLISECOND);
 
 void SaveScene(benchmark::State& state) {
   const CPointer<CNode> root = MakeScene(state.range(0));
@@ -61,19 +61,19 @@ void SaveScene(benchmark::State& state) {
   static_cast<void>(stream.AddRoot(root));
   size_t size = 0;
   for (auto _ : state) size = Save(stream).size();
-  state.SetItemsProcessed(state.iterations() * ObjectCount);
+  state.SetItemsProcessed(state.iterations() * OBJECT_COUNT);
   state.SetBytesProcessed(state.iterations() * static_cast<int64_t>(size));
 }
-BENCHMARK(SaveScene)->DenseRange(Nodes, Materials)->Unit(benchmark::kMillisecond);
+BENCHMARK(SaveScene)->DenseRange(Nodes, Materials)->Unit(benchmark::MILLISECOND);
 
 void EvaluateLights(benchmark::State& state) {
   const CPointer<CNode> root = MakeScene(Lights);
   for (auto _ : state) {
     for (const CPointer<CSpatial>& light : root->Children) static_cast<void>(light->ApplyControls(0));
   }
-  state.SetItemsProcessed(state.iterations() * ObjectCount / 2);
+  state.SetItemsProcessed(state.iterations() * OBJECT_COUNT / 2);
 }
-BENCHMARK(EvaluateLights)->Unit(benchmark::kMillisecond);
+BENCHMARK(EvaluateLights)->Unit(benchmark::MILLISECOND);
 
 }  // namespace
 }  // namespace QV

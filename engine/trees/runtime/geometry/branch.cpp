@@ -8,7 +8,7 @@
 namespace Sylvrane {
 namespace {
 
-constexpr size_t c_nIndicesPerUnit = 16;
+constexpr size_t INDICES_PER_UNIT = 16;
 
 // Joins two rings of f and g sides, the upper one following the lower one in the geometry. The index that is
 // repeated at the end leads over to the next pair.
@@ -52,7 +52,7 @@ void CBranch::AddToGeometry(size_t nLevel, CIndexedGeometry& cGeometry, CWorkBud
     JoinRings(nRing, nSides, m_vVertices[i + 1].m_nRingSides, vIndices);
     nRing += nSides + 1;
   }
-  cBudget.Spend(vIndices.size() / c_nIndicesPerUnit);
+  cBudget.Spend(vIndices.size() / INDICES_PER_UNIT);
   cGeometry.AddStrip(nLevel, vIndices);
 }
 

@@ -11,13 +11,11 @@
 namespace Sylvrane {
 namespace {
 
-constexpr SylVec3 c_cAxisY{0.0f, 1.0f, 0.0f};
-constexpr SylVec3 c_cAxisZ{0.0f, 0.0f, 1.0f};
-constexpr SylVec3 c_cDown{0.0f, 0.0f, -1.0f};
+constexpr SylVec3 DOWN{0.0f, 0.0f, -1.0f};
 
 // A turn forward about the y axis and then sideways about the z axis, in degrees.
 SylFrame Deviation(float fForward, float fSideways) {
-  return SylFrame::Rotation(c_cAxisY, fForward) * SylFrame::Rotation(c_cAxisZ, fSideways);
+  return SylFrame::Rotation(AXIS_Y, fForward) * SylFrame::Rotation(AXIS_Z, fSideways);
 }
 
 // How much of a detail a branch keeps: a share of it at the lower end of a size's range, all of it at the
@@ -216,17 +214,17 @@ SBranchVertex CBranchBuilder::NextVertex(const SBranchVertex& sBefore, float fSh
 // Bends the branch towards the ground or away from it, most where it is level.
 void CBranchBuilder::TurnByGravity(SylFrame& cFrame, float t) {
   const SylVec3& cDirection = cFrame.m_acRows[0];
-  const float fFromDown = AngleBetween(cDirection, c_cDown);
+  const float fFromDown = AngleBetween(cDirection, DOWN);
   const float fLevelness = 1.0f - std::abs(90.0f - fFromDown) * 0.011111111f;
   const float fBend =
       -2.0f * (m_sInfo.m_cGravity.EvaluateWithVariance(t, false, m_sContext.m_cRandom) - 0.5f);
-  cFrame = cFrame * SylFrame::Rotation(Normalize(Cross(cDirection, c_cDown)),
+  cFrame = cFrame * SylFrame::Rotation(Normalize(Cross(cDirection, DOWN)),
                                        fLevelness * fFromDown * m_fGravity * fBend);
 }
 
 void CBranchBuilder::Spin(SylFrame& cFrame, float t) const {
-  cFrame = cFrame *
-           SylFrame::Rotation(c_cAxisZ, m_fTurnSign * m_sInfo.m_fSpin * m_sInfo.m_cSpinProfile.Evaluate(t));
+  cFrame =
+      cFrame * SylFrame::Rotation(AXIS_Z, m_fTurnSign * m_sInfo.m_fSpin * m_sInfo.m_cSpinProfile.Evaluate(t));
 }
 
 void CBranchBuilder::StayAboveFloor(const SBranchVertex& sBefore, float fShare, SylVec3& cPosition) {

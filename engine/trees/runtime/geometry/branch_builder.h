@@ -26,7 +26,7 @@ enum class SylBranchKind : int32_t { Frond = 0, Branch = 1, Dropped = 2 };
 
 // In degrees, for vectors of length 1.
 inline float AngleBetween(const SylVec3& a, const SylVec3& b) {
-  return std::acos(std::clamp(Dot(a, b), -1.0f, 1.0f)) * c_fDegreesPerRadian;
+  return std::acos(std::clamp(Dot(a, b), -1.0f, 1.0f)) * DEGREES_PER_RADIAN;
 }
 
 // Grows one branch and all that it bears. Each random number that is drawn moves on all that come after it:

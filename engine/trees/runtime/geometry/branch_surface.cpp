@@ -10,7 +10,7 @@
 namespace Sylvrane {
 namespace {
 
-constexpr size_t c_nFlaresPerUnit = 16;
+constexpr size_t FLARES_PER_UNIT = 16;
 
 using Ring = std::span<const SylVec3>;
 
@@ -31,7 +31,7 @@ std::vector<SBranchFlare> InitFlares(const SSylBranchInfo& sInfo, SylFlareRandom
                                      CWorkBudget& cBudget) {
   if (sInfo.m_nNumFlares <= 0) return {};
   cBudget.Spend(sInfo.m_nNumFlares);
-  const auto Random = [&] { return static_cast<float>(cRandom.Next()) / SylFlareRandom::c_nMax; };
+  const auto Random = [&] { return static_cast<float>(cRandom.Next()) / SylFlareRandom::MAX; };
   const auto Vary = [&](float f, float fVariance) { return f - fVariance + Random() * 2.0f * fVariance; };
 
   std::vector<SBranchFlare> vFlares(sInfo.m_nNumFlares);
@@ -42,7 +42,7 @@ std::vector<SBranchFlare> InitFlares(const SSylBranchInfo& sInfo, SylFlareRandom
     SBranchFlare& s = vFlares[i];
     s.m_fAngle = fFirstAngle + static_cast<float>(i) * (fFixed + Random() * (fSpacing - fFixed));
     if (s.m_fAngle > c_fTwoPi) s.m_fAngle -= c_fTwoPi;
-    s.m_fWidth = Vary(sInfo.m_fFlareWidth, sInfo.m_fFlareWidthVariance) / c_fDegreesPerRadian;
+    s.m_fWidth = Vary(sInfo.m_fFlareWidth, sInfo.m_fFlareWidthVariance) / DEGREES_PER_RADIAN;
     s.m_fLength = Vary(sInfo.m_fFlareLength, sInfo.m_fFlareLengthVariance);
     s.m_fRadiusScale = Vary(sInfo.m_fFlareRadius, sInfo.m_fFlareRadiusVariance);
   }
@@ -97,7 +97,7 @@ void CBranchSurface::BuildRing(const SBranchVertex& sVertex, float t) {
   };
 
   const int32_t nSides = sVertex.m_nRingSides;
-  m_sContext.m_cBudget.Spend((size_t(nSides) + 1) * (1 + m_vFlares.size() / c_nFlaresPerUnit));
+  m_sContext.m_cBudget.Spend((size_t(nSides) + 1) * (1 + m_vFlares.size() / FLARES_PER_UNIT));
   SylVec3 cFirst;
   for (int32_t i = 0; i <= nSides; ++i) {
     const float fAround = static_cast<float>(i) / static_cast<float>(nSides);

@@ -8,8 +8,8 @@ namespace Sylvrane {
 namespace {
 
 SylFrame TurnAboutSpine(float fDegrees) {
-  const float c = std::cos(fDegrees / c_fDegreesPerRadian);
-  const float s = std::sin(fDegrees / c_fDegreesPerRadian);
+  const float c = std::cos(fDegrees / DEGREES_PER_RADIAN);
+  const float s = std::sin(fDegrees / DEGREES_PER_RADIAN);
   return {{{{1.0f, 0.0f, 0.0f}, {0.0f, c, s}, {0.0f, -s, c}}}};
 }
 

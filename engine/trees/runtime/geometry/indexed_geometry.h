@@ -36,7 +36,7 @@ struct SSylStrips {
 // the arrays, through the operations below where these do more than that.
 class CIndexedGeometry {
  public:
-  static constexpr size_t c_nNumTexLayers = 8;
+  static constexpr size_t NUM_TEX_LAYERS = 8;
 
   // The wind engine outlives the geometry. A texture flip stores second texture coordinates negated.
   CIndexedGeometry(const CWindEngine& cWindEngine, bool bTextureFlip)
@@ -73,7 +73,7 @@ class CIndexedGeometry {
   std::vector<SylVec3> m_vNormals;
   std::vector<SylVec3> m_vBinormals;
   std::vector<SylVec3> m_vTangents;
-  std::array<std::vector<SylVec2>, c_nNumTexLayers> m_avTexCoords;
+  std::array<std::vector<SylVec2>, NUM_TEX_LAYERS> m_avTexCoords;
   SSylWindPoints m_sWind;  // with the wind method of this part of the tree
 
  private:

@@ -7,7 +7,7 @@
 namespace Sylvrane {
 namespace {
 
-constexpr int32_t c_nNumGroups = SSylLeafInfo::m_nNumLeafGroups;
+constexpr int32_t NUM_GROUPS = SSylLeafInfo::m_nNumLeafGroups;
 
 const SylMesh* FindMesh(const SSylLeafTexture& sTexture, std::span<const SylMesh> sMeshes) {
   const auto nMesh = static_cast<size_t>(sTexture.m_nMeshIndex);
@@ -26,7 +26,7 @@ void CLeafGeometry::Init(const SylLeafLods& vLeafLods, const SSylLeafInfo& sLeaf
     const SylMesh* pMesh = FindMesh(sTexture, sMeshes);
     // ComputeCards makes that many vertices.
     const size_t nVertices = 4 + (pMesh ? pMesh->m_vVertices.size() : 0);
-    sContext.m_cBudget.Spend(vLeafLods.size() * 2 * c_nNumGroups * nVertices);
+    sContext.m_cBudget.Spend(vLeafLods.size() * 2 * NUM_GROUPS * nVertices);
     const auto* pTexCoords = &sTables.m_vTexCoords[2 * m_vTextures.size()];
     m_vTextures.push_back(
         {sTexture.m_vOrigin, sTexture.m_vDimensions, pMesh, {pTexCoords[0], pTexCoords[1]}});
@@ -49,7 +49,7 @@ void CLeafGeometry::FillLevel(SLodGeometry& sLevel, const std::vector<SylLeafLod
   };
   Collect(sLevel.m_vMapIndices, &SylLeafLodRecord::m_ucMapIndex);
   Collect(sLevel.m_vCardIndices, [](const SylLeafLodRecord& sLeaf) {
-    return sLeaf.m_ucMapIndex * c_nNumGroups + sLeaf.m_ucGroupIndex % c_nNumGroups;
+    return sLeaf.m_ucMapIndex * NUM_GROUPS + sLeaf.m_ucGroupIndex % NUM_GROUPS;
   });
   Collect(sLevel.m_vCenters, &SylLeafLodRecord::m_cPosition);
   Collect(sLevel.m_vColors, &SylLeafLodRecord::m_aulColors);
@@ -146,8 +146,8 @@ SLeafCard CLeafGeometry::MakeCard(size_t nMapIndex, float fScale) const {
   sCard.m_fHeight = fScale * sTexture.m_cDimensions.y;
   sCard.m_fPivotX = bMirrored ? fOriginX : 1.0f - fOriginX;
   sCard.m_fPivotY = fOriginY;
-  sCard.m_fAngleA = CWindEngine::LeafAngleA(nMapIndex * c_nNumGroups);
-  sCard.m_fAngleB = CWindEngine::LeafAngleB(nMapIndex * c_nNumGroups);
+  sCard.m_fAngleA = CWindEngine::LeafAngleA(nMapIndex * NUM_GROUPS);
+  sCard.m_fAngleB = CWindEngine::LeafAngleB(nMapIndex * NUM_GROUPS);
   sCard.m_afTexCoords = sTexture.m_aafTexCoords[nMapIndex % 2];
 
   const float fOrigin = bMirrored ? 1.0f - fOriginX : fOriginX;

@@ -9,11 +9,10 @@
 namespace Sylvrane {
 namespace {
 
-constexpr SylVec3 c_cAxisY{0.0f, 1.0f, 0.0f};
-constexpr SylVec3 c_cUp{0.0f, 0.0f, 1.0f};
+constexpr SylVec3 UP{0.0f, 0.0f, 1.0f};
 
 // As many as a leaf can name.
-constexpr size_t c_nMostTextures = 128;
+constexpr size_t MOST_TEXTURES = 128;
 
 enum SpacingMode : int32_t { WithinBranch = 1, WithinTree = 2 };
 
@@ -27,7 +26,7 @@ SylVec3 Mix(const SylVec3& a, const SylVec3& b, float f) {
 
 // The frame of a leaf: its rows point to the side, up and outward.
 SylFrame FaceOutward(const SylVec3& cOutward) {
-  const SylVec3 cSide = Normalize(Cross(cOutward, c_cUp));
+  const SylVec3 cSide = Normalize(Cross(cOutward, UP));
   if (FastSqrt(Dot(cSide, cSide)) >= 0.5f) return {{cSide, Normalize(Cross(cSide, cOutward)), cOutward}};
   // A leaf that lies flat has its upper edge on the side that it leans away from, however little.
   const float fLean = std::hypot(cOutward.x, cOutward.y);
@@ -46,11 +45,11 @@ void SetCorner(const SylFrame& cFrame, size_t i, SylLeafLodRecord& sLeaf) {
 void BendCorners(const SylFrame& cFrame, float fDegrees, SylLeafLodRecord& sLeaf) {
   struct {
     float m_fTurn, m_fHeight;
-  } constexpr c_asCorners[] = {{-1.0f, 1.0f}, {1.0f, 1.0f}, {1.0f, -1.0f}, {-1.0f, -1.0f}};
-  for (size_t i = 0; i < std::size(c_asCorners); ++i) {
-    const auto [fTurn, fHeight] = c_asCorners[i];
-    const SylVec3 cTurned = (SylFrame::Rotation(c_cAxisY, fTurn * fDegrees) * cFrame).m_acRows[2];
-    SetCorner(FaceOutward(Normalize(Mix(cTurned, c_cUp * fHeight, fDegrees / 100.0f))), i, sLeaf);
+  } constexpr CORNERS[] = {{-1.0f, 1.0f}, {1.0f, 1.0f}, {1.0f, -1.0f}, {-1.0f, -1.0f}};
+  for (size_t i = 0; i < std::size(CORNERS); ++i) {
+    const auto [fTurn, fHeight] = CORNERS[i];
+    const SylVec3 cTurned = (SylFrame::Rotation(AXIS_Y, fTurn * fDegrees) * cFrame).m_acRows[2];
+    SetCorner(FaceOutward(Normalize(Mix(cTurned, UP * fHeight, fDegrees / 100.0f))), i, sLeaf);
   }
 }
 
@@ -64,7 +63,7 @@ CLeafPlacement::CLeafPlacement(SComputeContext& sContext, float fTreeSize,
       m_vLeaves(vLeaves) {
   const auto& vTextures = m_sInfo.m_vLeafTextures;
   const int32_t nMode = m_sInfo.m_nLeafSpacingMode;
-  for (size_t i = 0; i < std::min(vTextures.size(), c_nMostTextures); ++i) {
+  for (size_t i = 0; i < std::min(vTextures.size(), MOST_TEXTURES); ++i) {
     auto& vMaps = m_avMaps[vTextures[i].m_bValue4000];
     vMaps.push_back(static_cast<uint8_t>(2 * i));
     vMaps.push_back(static_cast<uint8_t>(2 * i + 1));
@@ -81,7 +80,7 @@ void CLeafPlacement::PlaceLeafChild(const CBranch& cBranch, const SBranchStart& 
   const float fLength = sLevel.m_cLength.EvaluateWithVariance(sStart.m_fPercent, false, cRandom) *
                         m_fTreeSize / static_cast<float>(sLevel.m_nSegments);
   const SylFrame cFrame =
-      SylFrame::Rotation(c_cAxisY, 60.0f) * sStart.RolledFrame(cRandom.Range(-180.0f, 180.0f));
+      SylFrame::Rotation(AXIS_Y, 60.0f) * sStart.RolledFrame(cRandom.Range(-180.0f, 180.0f));
   const SylVec3 cWay = cFrame.m_acRows[0] * fLength;
   if (std::isfinite(Dot(cWay, cWay))) PlaceLeaf(cBranch, sStart, sStart.m_cPosition + cWay);
 }
@@ -180,12 +179,12 @@ SylFrame CLeafPlacement::FrameOf(const SSylLeafTexture& sTexture, const SylVec3&
   if (!sTexture.m_bUseMesh) return FaceOutward(cOutward);
 
   if (m_sContext.m_sBranches.m_pLightingEngine->m_nLeafLightingMethod == TLM_DYNAMIC) {
-    cOutward = Normalize(Mix(cOutward, c_cUp, sTexture.m_fMeshDirectionBlend));
+    cOutward = Normalize(Mix(cOutward, UP, sTexture.m_fMeshDirectionBlend));
   }
   const SylFrame cFrame = FaceOutward(cOutward);
   if (sTexture.m_fMeshRandomRotation == 0.0f) return cFrame;
   const float fTurn = 2.0f * m_sContext.m_cTable.Next(m_sContext.m_nLeafRotationCounter) - 1.0f;
-  return SylFrame::Rotation(c_cUp, fTurn * sTexture.m_fMeshRandomRotation) * cFrame;
+  return SylFrame::Rotation(UP, fTurn * sTexture.m_fMeshRandomRotation) * cFrame;
 }
 
 }  // namespace Sylvrane

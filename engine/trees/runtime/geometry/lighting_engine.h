@@ -40,7 +40,7 @@ struct SSylLight {
 // caller turns it on: until then, static lighting makes vertices black.
 class CLightingEngine {
  public:
-  static constexpr SSylSection c_sSection{8000, 8001, SylEnd::AfterField, "malformed lighting information"};
+  static constexpr SSylSection SECTION{8000, 8001, SylEnd::AfterField, "malformed lighting information"};
   void Transfer(CTreeRecord& record);
 
   // A packed colour.

@@ -38,7 +38,7 @@ void CProjectedShadow::ComputeTexCoords(CIndexedGeometry& cGeometry, const SylVe
   const SShadowAxis sV(m_vAxisV, cCenter, fRadius);
   for (const SylVec3& cPosition : cGeometry.m_vPositions) {
     const SylVec2 c{sU.Locate(cPosition), sV.Locate(cPosition)};
-    cGeometry.AddTexCoord(c_nTexLayer, pCorners ? MapTexCoord(*pCorners, c) : c);
+    cGeometry.AddTexCoord(TEX_LAYER, pCorners ? MapTexCoord(*pCorners, c) : c);
   }
 }
 

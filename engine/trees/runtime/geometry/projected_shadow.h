@@ -11,10 +11,9 @@ namespace Sylvrane {
 // A shadow map that lies over the whole tree, projected along two axes.
 class CProjectedShadow {
  public:
-  static constexpr size_t c_nTexLayer = 7;
+  static constexpr size_t TEX_LAYER = 7;
 
-  static constexpr SSylSection c_sSection{18000, 18001, SylEnd::AfterField,
-                                          "malformed frond info (token %d)"};
+  static constexpr SSylSection SECTION{18000, 18001, SylEnd::AfterField, "malformed frond info (token %d)"};
   void Transfer(CTreeRecord& record);
 
   // Gives every vertex its place on the shadow map, for a tree of this centre and radius. The corners are

@@ -11,9 +11,7 @@ constexpr std::array<float, 30> c_afLeafAngleOffsets{6,  -10, 16, -8, 2,  -18, -
                                                      -6, 8,   4,  -2, 14, -12, 14,  -16, 4,  -18,
                                                      13, 9,   17, -9, 3,  -7,  -15, 7,   -5, 15};
 
-constexpr SylVec3 c_cAxisX{1.0f, 0.0f, 0.0f};
-constexpr SylVec3 c_cAxisY{0.0f, 1.0f, 0.0f};
-constexpr SylVec3 c_cAxisZ{0.0f, 0.0f, 1.0f};
+constexpr SylVec3 AXIS_X{1.0f, 0.0f, 0.0f};
 
 // Moves a point towards where a matrix takes it. Four equal lanes and known alignments make the compiler work
 // on all of them at once, which is twice as fast.
@@ -27,7 +25,7 @@ inline void Follow(const float* pFrom, const SylMatrix& cMatrix, float fWeight, 
 
 }  // namespace
 
-CWindMatrices::CWindMatrices(int32_t nNumMatrices) : m_nNumMatrices(std::clamp(nNumMatrices, 1, c_nMost)) {}
+CWindMatrices::CWindMatrices(int32_t nNumMatrices) : m_nNumMatrices(std::clamp(nNumMatrices, 1, MOST)) {}
 
 void SSylWindPoints::Transform(const SylMatrix& cMatrix) {
   for (auto& [af] : m_vRest) {
@@ -95,13 +93,13 @@ auto CWindEngine::LeafAngles(size_t nCard, float fPhase) const -> SLeafAngles {
 
 SylFrame CWindEngine::OrientLeafCard(float fAngleA, float fAngleB, size_t nCard, float fPhase) const {
   const auto [fX, fZ] = LeafAngles(nCard, fPhase);
-  const SylFrame cTurned = SylFrame::Rotation(c_cAxisY, fAngleB + LeafAngleB(nCard)) *
-                           SylFrame::Rotation(c_cAxisZ, fAngleA + LeafAngleA(nCard));
-  return SylFrame::Rotation(c_cAxisX, fX) * (SylFrame::Rotation(c_cAxisZ, fZ) * cTurned);
+  const SylFrame cTurned = SylFrame::Rotation(AXIS_Y, fAngleB + LeafAngleB(nCard)) *
+                           SylFrame::Rotation(AXIS_Z, fAngleA + LeafAngleA(nCard));
+  return SylFrame::Rotation(AXIS_X, fX) * (SylFrame::Rotation(AXIS_Z, fZ) * cTurned);
 }
 
 SylFrame CWindEngine::RockLeaf(size_t nCard, float fPhase) const {
-  return SylFrame::Rotation(c_cAxisX, LeafAngles(nCard, fPhase).m_fX);
+  return SylFrame::Rotation(AXIS_X, LeafAngles(nCard, fPhase).m_fX);
 }
 
 }  // namespace Sylvrane

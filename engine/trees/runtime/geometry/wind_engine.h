@@ -20,13 +20,13 @@ enum TreeWindMethod : int32_t {
 
 // The matrices that bend a tree. There is one for every index that a point can hold, so none needs a test.
 struct CWindMatrices {
-  static constexpr int32_t c_nMost = 256;
+  static constexpr int32_t MOST = 256;
 
   // All of them start as the identity.
   explicit CWindMatrices(int32_t nNumMatrices = 4);
 
   int32_t m_nNumMatrices;  // in use; 1 at least
-  alignas(16) std::array<SylMatrix, c_nMost> m_acMatrices;
+  alignas(16) std::array<SylMatrix, MOST> m_acMatrices;
 };
 
 // What lets the points of a geometry sway: for each, two matrices and how far it follows them. A weight of 0

@@ -5,13 +5,13 @@
 namespace Sylvrane {
 namespace {
 
-constexpr std::string_view c_strName = "BezierSpline";
-constexpr int32_t c_nNumValues = 500;
+constexpr std::string_view NAME = "BezierSpline";
+constexpr int32_t NUM_VALUES = 500;
 
 std::string_view NextWord(std::string_view& strText) {
-  constexpr std::string_view c_strBlanks = " \t\r\n";
-  strText.remove_prefix(std::min(strText.find_first_not_of(c_strBlanks), strText.size()));
-  const auto strWord = strText.substr(0, strText.find_first_of(c_strBlanks));
+  constexpr std::string_view BLANKS = " \t\r\n";
+  strText.remove_prefix(std::min(strText.find_first_not_of(BLANKS), strText.size()));
+  const auto strWord = strText.substr(0, strText.find_first_of(BLANKS));
   strText.remove_prefix(strWord.size());
   return strWord;
 }
@@ -80,7 +80,7 @@ SylVec2 Mix(SylVec2 a, SylVec2 b, float t) {
 }  // namespace
 
 void stBezierSpline::Parse(std::string_view strText) {
-  if (NextWord(strText) != c_strName) return;
+  if (NextWord(strText) != NAME) return;
   m_fMin = NextNumber(strText);
   m_fMax = NextNumber(strText);
   m_fVariance = NextNumber(strText);
@@ -100,7 +100,7 @@ void stBezierSpline::Parse(std::string_view strText) {
 }
 
 std::string stBezierSpline::Save() const {
-  std::string strText(c_strName);
+  std::string strText(NAME);
   const auto Line = [&strText](std::string_view strBefore, std::initializer_list<float> vNumbers) {
     for (const float f : vNumbers) {
       strText += strBefore;
@@ -121,35 +121,35 @@ std::string stBezierSpline::Save() const {
 // Points along the curve, at even steps of its parameter.
 std::vector<SylVec2> stBezierSpline::Trace() const {
   std::vector<SylVec2> vTrace;
-  vTrace.reserve(c_nNumValues);
-  const float fStep = static_cast<float>(m_vPoints.size() - 1) / static_cast<float>(c_nNumValues - 1);
+  vTrace.reserve(NUM_VALUES);
+  const float fStep = static_cast<float>(m_vPoints.size() - 1) / static_cast<float>(NUM_VALUES - 1);
   float t = 0.0f;
   for (size_t i = 0; i + 1 < m_vPoints.size(); ++i, t -= 1.0f) {
     const auto& [cFrom, cFromTangent, fFromWeight] = m_vPoints[i];
     const auto& [cTo, cToTangent, fToWeight] = m_vPoints[i + 1];
     const SylVec2 cFromHandle = cFrom + Direction(cFromTangent) * fFromWeight;
     const SylVec2 cToHandle = cTo - Direction(cToTangent) * fToWeight;
-    for (; t < 1.0f && vTrace.size() < c_nNumValues; t += fStep) {
+    for (; t < 1.0f && vTrace.size() < NUM_VALUES; t += fStep) {
       const SylVec2 a = Mix(cFrom, cFromHandle, t);
       const SylVec2 b = Mix(cFromHandle, cToHandle, t);
       const SylVec2 c = Mix(cToHandle, cTo, t);
       vTrace.push_back(Mix(Mix(a, b, t), Mix(b, c, t), t));
     }
   }
-  if (vTrace.size() < c_nNumValues) vTrace.push_back(m_vPoints.back().m_cPosition);
+  if (vTrace.size() < NUM_VALUES) vTrace.push_back(m_vPoints.back().m_cPosition);
   return vTrace;
 }
 
 void stBezierSpline::CreateEvenlySpacedPoints() {
   if (m_vPoints.size() < 2) return;
   const auto vTrace = Trace();
-  m_vValues.resize(c_nNumValues);
+  m_vValues.resize(NUM_VALUES);
   m_vValues.front() = m_vPoints.front().m_cPosition.y;
   m_vValues.back() = m_vPoints.back().m_cPosition.y;
   size_t k = 0;
-  for (int32_t j = 1; j + 1 < c_nNumValues; ++j) {
+  for (int32_t j = 1; j + 1 < NUM_VALUES; ++j) {
     // Sampled at steps of 1/500 but read at steps of 1/499: stored trees are made for the small shift.
-    const float fPosition = static_cast<float>(j) / static_cast<float>(c_nNumValues);
+    const float fPosition = static_cast<float>(j) / static_cast<float>(NUM_VALUES);
     while (k + 2 < vTrace.size() && vTrace[k + 1].x <= fPosition) ++k;
     const auto [cFrom, cTo] = std::pair(vTrace[k], vTrace[k + 1]);
     const float fWidth = cTo.x - cFrom.x;
@@ -160,12 +160,12 @@ void stBezierSpline::CreateEvenlySpacedPoints() {
 
 float stBezierSpline::Height(float fPosition) const {
   if (m_vValues.empty()) return 0.0f;
-  constexpr int32_t c_nLast = c_nNumValues - 1;
-  constexpr double c_fStep = 1.0f / c_nLast;
+  constexpr int32_t LAST = NUM_VALUES - 1;
+  constexpr double STEP = 1.0f / LAST;
   const float x = Clamp01(fPosition);
-  const auto k = static_cast<int32_t>(static_cast<double>(x) * c_nLast);
-  if (k == c_nLast) return m_vValues[c_nLast];
-  const auto fShare = static_cast<float>((x - k * c_fStep) / c_fStep);
+  const auto k = static_cast<int32_t>(static_cast<double>(x) * LAST);
+  if (k == LAST) return m_vValues[LAST];
+  const auto fShare = static_cast<float>((x - k * STEP) / STEP);
   return m_vValues[k] + (m_vValues[k + 1] - m_vValues[k]) * fShare;
 }
 
@@ -177,8 +177,7 @@ float stBezierSpline::EvaluateWithVariance(float fPosition, bool bScaleByHeight,
 }
 
 float stBezierSpline::VarianceAt(float fPosition, SylRandomSource& cRandom) const {
-  const auto nNearest =
-      static_cast<size_t>(static_cast<double>(Clamp01(fPosition)) * (c_nNumValues - 1) + 0.5);
+  const auto nNearest = static_cast<size_t>(static_cast<double>(Clamp01(fPosition)) * (NUM_VALUES - 1) + 0.5);
   const float fVariance = m_vValues.empty() ? 0.0f : m_fVariance * m_vValues[nNearest];
   return cRandom.Range(-fVariance, fVariance);
 }

@@ -86,10 +86,10 @@ void SSylBranchInfo::TransferSupplement(CTreeRecord& record) {
 }
 
 void SSylBranchInfo::FillDefaultCurves() {
-  static const stBezierSpline c_cOne("BezierSpline 0 1 0 { 2 0 1 1 0 0.1 1 1 1 0 0.1 }");
+  static const stBezierSpline ONE("BezierSpline 0 1 0 { 2 0 1 1 0 0.1 1 1 1 0 0.1 }");
   for (stBezierSpline* p : {&m_cSideProfile, &m_cJointBlendProfile, &m_cRoughnessProfile, &m_cChildDensity,
                             &m_cJointBlend, &m_cSpinProfile}) {
-    if (!p->HasPoints()) *p = c_cOne;
+    if (!p->HasPoints()) *p = ONE;
   }
 }
 
@@ -100,11 +100,11 @@ void SSylBranchInfo::SyncTexLayers() {
 }
 
 bool TransferBranchData(CTreeRecord& record, std::vector<SSylBranchInfo>& vBranchInfos) {
-  static constexpr SSylSection c_sLevels{1014, 1015, SylEnd::InOrder, "malformed branch data"};
-  return record.Section(c_sLevels, [&] {
+  static constexpr SSylSection LEVELS{1014, 1015, SylEnd::InOrder, "malformed branch data"};
+  return record.Section(LEVELS, [&] {
     const size_t nLevels = record.Count(vBranchInfos.size(), 12, SylNegative::IsNone);
     if (record.Reading()) {
-      if (nLevels > CTreeRecord::c_nMaxLevels) record.Fail(1014);
+      if (nLevels > CTreeRecord::MAX_LEVELS) record.Fail(1014);
       vBranchInfos = std::vector<SSylBranchInfo>(nLevels);
     }
     for (SSylBranchInfo& sInfo : vBranchInfos) record.Section(sInfo);
@@ -112,8 +112,8 @@ bool TransferBranchData(CTreeRecord& record, std::vector<SSylBranchInfo>& vBranc
 }
 
 bool TransferTextureControls(CTreeRecord& record, std::vector<SSylBranchInfo>& vBranchInfos) {
-  static constexpr SSylSection c_sLevels{15000, 15001, SylEnd::InOrder, "malformed texture controls"};
-  return record.Section(c_sLevels, [&] {
+  static constexpr SSylSection LEVELS{15000, 15001, SylEnd::InOrder, "malformed texture controls"};
+  return record.Section(LEVELS, [&] {
     for (SSylBranchInfo& sInfo : vBranchInfos) {
       record.Value(15002, sInfo.m_asTexLayers[0].m_bRandomVOffset);
       record.Value(15003, sInfo.m_asTexLayers[0].m_fTwist);
@@ -122,39 +122,38 @@ bool TransferTextureControls(CTreeRecord& record, std::vector<SSylBranchInfo>& v
 }
 
 bool TransferFlareInfo(CTreeRecord& record, std::vector<SSylBranchInfo>& vBranchInfos) {
-  static constexpr SSylSection c_sLevels{16000, 16001, SylEnd::InOrder, "malformed flare info"};
-  return record.Section(c_sLevels, [&] {
+  static constexpr SSylSection LEVELS{16000, 16001, SylEnd::InOrder, "malformed flare info"};
+  return record.Section(LEVELS, [&] {
     for (SSylBranchInfo& sInfo : vBranchInfos) sInfo.TransferFlares(record);
   });
 }
 
 bool TransferLightSeamReduction(CTreeRecord& record, std::vector<SSylBranchInfo>& vBranchInfos) {
-  static constexpr SSylSection c_sLevels{23000, 23001, SylEnd::InOrder,
-                                         "malformed light seam reduction info"};
+  static constexpr SSylSection LEVELS{23000, 23001, SylEnd::InOrder, "malformed light seam reduction info"};
   if (!record.Reading() && std::ranges::none_of(vBranchInfos, &SSylBranchInfo::m_bLightSeam)) return false;
-  return record.Section(c_sLevels, [&] {
+  return record.Section(LEVELS, [&] {
     for (SSylBranchInfo& sInfo : vBranchInfos) sInfo.TransferLightSeam(record);
   });
 }
 
 bool TransferSupplementalBranchInfo(CTreeRecord& record, std::vector<SSylBranchInfo>& vBranchInfos) {
-  static constexpr const char* c_szMalformed = "malformed supplemental branch info";
-  static constexpr SSylSection c_sLevels{26000, 26001, SylEnd::InOrder, c_szMalformed};
-  static constexpr SSylSection c_sLevel{26002, 26003, SylEnd::Anywhere, c_szMalformed};
-  return record.Section(c_sLevels, [&] {
+  static constexpr const char* MALFORMED = "malformed supplemental branch info";
+  static constexpr SSylSection LEVELS{26000, 26001, SylEnd::InOrder, MALFORMED};
+  static constexpr SSylSection LEVEL{26002, 26003, SylEnd::Anywhere, MALFORMED};
+  return record.Section(LEVELS, [&] {
     for (SSylBranchInfo& sInfo : vBranchInfos) {
-      record.Section(c_sLevel, [&] { sInfo.TransferSupplement(record); });
+      record.Section(LEVEL, [&] { sInfo.TransferSupplement(record); });
     }
   });
 }
 
 bool TransferTexCoordControls(CTreeRecord& record, std::vector<SSylBranchInfo>& vBranchInfos,
                               SSylBranchInfo& sRootSupport) {
-  static constexpr SSylSection c_sLevels{50000, 50001, SylEnd::InOrder, "malformed tex coord controls"};
+  static constexpr SSylSection LEVELS{50000, 50001, SylEnd::InOrder, "malformed tex coord controls"};
   const auto Layers = [&](SSylBranchInfo& sInfo) {
     for (SBranchTexLayer& sLayer : sInfo.m_asTexLayers) record.Section(sLayer);
   };
-  return record.Section(c_sLevels, [&] {
+  return record.Section(LEVELS, [&] {
     std::ranges::for_each(vBranchInfos, Layers);
     Layers(sRootSupport);
   });

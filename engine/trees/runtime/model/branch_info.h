@@ -10,7 +10,7 @@ namespace Sylvrane {
 
 // How one texture lies on the branches of a level.
 struct SBranchTexLayer {
-  static constexpr SSylSection c_sSection{50002, 50003, SylEnd::Anywhere, "malformed tex coord controls"};
+  static constexpr SSylSection SECTION{50002, 50003, SylEnd::Anywhere, "malformed tex coord controls"};
   void Transfer(CTreeRecord& record);
 
   float m_fUScale = 1.0f;     // repeats around the branch
@@ -33,8 +33,8 @@ struct SBranchTexLayer {
 // The settings of one branch level: the trunk, its boughs, their twigs. Curves run over 0 to 1 along the
 // branch, or, where the comment says so, over its place in the part of its parent that bears children.
 struct SSylBranchInfo {
-  static constexpr SSylSection c_sSection{1016, 1017, SylEnd::AfterField,
-                                          "malformed general branch information"};
+  static constexpr SSylSection SECTION{1016, 1017, SylEnd::AfterField,
+                                       "malformed general branch information"};
   void Transfer(CTreeRecord& record);
 
   // Further settings, which sections of their own hold for all levels, and the root support for its own.

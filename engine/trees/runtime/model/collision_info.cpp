@@ -12,23 +12,23 @@ void SSylCollisionObject::Transfer(CTreeRecord& record) {
 }
 
 bool SSylCollisionObject::TransferSupplement(CTreeRecord& record) {
-  static constexpr SSylSection c_sSupplement{73002, 73003, SylEnd::Anywhere, nullptr};
-  return record.Section(c_sSupplement, [&] {
+  static constexpr SSylSection SUPPLEMENT{73002, 73003, SylEnd::Anywhere, nullptr};
+  return record.Section(SUPPLEMENT, [&] {
     for (int32_t n = 0; n < 3; ++n) record.Value(73004 + n, m_afSupplemental[n]);
   });
 }
 
 void SSylCollisionInfo::Transfer(CTreeRecord& record) {
   using enum SSylCollisionObject::EType;
-  static constexpr int32_t c_nFirstType = 12002;
+  static constexpr int32_t FIRST_TYPE = 12002;
   if (!record.Reading()) {
-    for (SSylCollisionObject& sObject : m_vObjects) record.Value(c_nFirstType + sObject.m_eType, sObject);
+    for (SSylCollisionObject& sObject : m_vObjects) record.Value(FIRST_TYPE + sObject.m_eType, sObject);
     return;
   }
   for (const auto eType : {Sphere, Cylinder, Box}) {
     SSylCollisionObject sObject;
     sObject.m_eType = eType;
-    if (record.Value(c_nFirstType + eType, sObject)) m_vObjects.push_back(sObject);
+    if (record.Value(FIRST_TYPE + eType, sObject)) m_vObjects.push_back(sObject);
   }
 }
 
@@ -42,10 +42,10 @@ void SSylCollisionInfo::Transform(const SylMatrix& cMatrix) {
 }
 
 bool SSylCollisionInfo::TransferSupplement(CTreeRecord& record) {
-  static constexpr SSylSection c_sObjects{73000, 73001, SylEnd::Anywhere,
-                                          "malformed supplemental collision object info"};
+  static constexpr SSylSection OBJECTS{73000, 73001, SylEnd::Anywhere,
+                                       "malformed supplemental collision object info"};
   size_t nNext = 0;
-  return record.Section(c_sObjects, [&] {
+  return record.Section(OBJECTS, [&] {
     if (!record.Reading()) {
       for (SSylCollisionObject& sObject : m_vObjects) sObject.TransferSupplement(record);
       return;

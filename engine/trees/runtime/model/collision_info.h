@@ -23,8 +23,8 @@ struct SSylCollisionObject {
 
 // All such bodies of a tree.
 struct SSylCollisionInfo {
-  static constexpr SSylSection c_sSection{12000, 12001, SylEnd::AfterField, "malformed collision object info",
-                                          "premature end of file reached parsing collision object info"};
+  static constexpr SSylSection SECTION{12000, 12001, SylEnd::AfterField, "malformed collision object info",
+                                       "premature end of file reached parsing collision object info"};
   void Transfer(CTreeRecord& record);
 
   // The rest is in a later section, which counts only in a model that has the first.

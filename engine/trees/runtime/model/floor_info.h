@@ -8,7 +8,7 @@ namespace Sylvrane {
 
 // A height below which branches don't sink.
 struct SSylFloorInfo {
-  static constexpr SSylSection c_sSection{27000, 27001, SylEnd::Anywhere, "malformed floor info"};
+  static constexpr SSylSection SECTION{27000, 27001, SylEnd::Anywhere, "malformed floor info"};
   void Transfer(CTreeRecord& record);
 
   bool m_bFloor = false;

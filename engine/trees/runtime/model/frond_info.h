@@ -10,8 +10,8 @@ namespace Sylvrane {
 
 // One picture that fronds show, and the shape of the fronds that show it.
 struct SFrondTexture {
-  static constexpr SSylSection c_sSection{0, 14001, SylEnd::AfterField,
-                                          "malformed frond texture information (token %d)"};
+  static constexpr SSylSection SECTION{0, 14001, SylEnd::AfterField,
+                                       "malformed frond texture information (token %d)"};
   void Transfer(CTreeRecord& record);
 
   std::string m_strFilename;
@@ -23,8 +23,7 @@ struct SFrondTexture {
 
 // Which branches are fronds, what shape fronds have, and how many each level of detail draws.
 struct SSylFrondInfo {
-  static constexpr SSylSection c_sSection{13000, 13001, SylEnd::AfterField,
-                                          "malformed frond info (token %d)"};
+  static constexpr SSylSection SECTION{13000, 13001, SylEnd::AfterField, "malformed frond info (token %d)"};
   void Transfer(CTreeRecord& record);
 
   bool m_bEnabled = false;
@@ -48,8 +47,8 @@ struct SSylFrondInfo {
 
 // How a branch chooses between two kinds by the place of an ancestor.
 struct SSylSupplementalFrondInfo {
-  static constexpr SSylSection c_sSection{25000, 25001, SylEnd::AfterField,
-                                          "malformed supplemental frond info (token %d)"};
+  static constexpr SSylSection SECTION{25000, 25001, SylEnd::AfterField,
+                                       "malformed supplemental frond info (token %d)"};
   void Transfer(CTreeRecord& record);
 
   int32_t m_nSupplementalDepth = 0;  // levels up to that ancestor

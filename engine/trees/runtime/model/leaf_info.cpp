@@ -14,8 +14,8 @@ void SSylLeafTexture::Transfer(CTreeRecord& record) {
 }
 
 bool SSylLeafTexture::TransferMesh(CTreeRecord& record) {
-  static constexpr SSylSection c_sMesh{7000, 7001, SylEnd::AfterField, "malformed leaf mesh info"};
-  return record.Section(c_sMesh, [&] {
+  static constexpr SSylSection MESH{7000, 7001, SylEnd::AfterField, "malformed leaf mesh info"};
+  return record.Section(MESH, [&] {
     record.Value(72001, m_bUseMesh);
     if (record.Reading()) record.Unused(72002, 0);
     record.Value(72003, m_nMeshIndex);
@@ -48,9 +48,9 @@ void SSylLeafInfo::Transfer(CTreeRecord& record) {
 }
 
 bool SSylLeafInfo::TransferNormalSmoothing(CTreeRecord& record) {
-  static constexpr SSylSection c_sSmoothing{28000, 28001, SylEnd::Anywhere,
-                                            "malformed leaf normal smoothing info"};
-  return record.Section(c_sSmoothing, [&] {
+  static constexpr SSylSection SMOOTHING{28000, 28001, SylEnd::Anywhere,
+                                         "malformed leaf normal smoothing info"};
+  return record.Section(SMOOTHING, [&] {
     record.Value(28002, m_bPlacementFlag);
     record.Value(28003, m_fPlacementValue);
     record.Value(28004, m_nDimmingDepth);
@@ -58,9 +58,9 @@ bool SSylLeafInfo::TransferNormalSmoothing(CTreeRecord& record) {
 }
 
 bool SSylLeafInfo::TransferLeafMeshes(CTreeRecord& record) {
-  static constexpr SSylSection c_sMeshes{72000, 72004, SylEnd::Anywhere, nullptr};
+  static constexpr SSylSection MESHES{72000, 72004, SylEnd::Anywhere, nullptr};
   size_t nToken = 0;
-  return record.Section(c_sMeshes, [&] {
+  return record.Section(MESHES, [&] {
     if (!record.Reading()) {
       for (SSylLeafTexture& sTexture : m_vLeafTextures) sTexture.TransferMesh(record);
       return;

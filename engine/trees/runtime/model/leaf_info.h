@@ -12,7 +12,7 @@ namespace Sylvrane {
 
 // One picture that leaves show, and how the leaves that show it look.
 struct SSylLeafTexture {
-  static constexpr SSylSection c_sSection{0, 1008, SylEnd::Anywhere, "malformed single leaf information"};
+  static constexpr SSylSection SECTION{0, 1008, SylEnd::Anywhere, "malformed single leaf information"};
   void Transfer(CTreeRecord& record);
   bool TransferMesh(CTreeRecord& record);
 
@@ -32,8 +32,7 @@ struct SSylLeafTexture {
 
 // Where the leaves of a tree sit and how they are shaded.
 struct SSylLeafInfo {
-  static constexpr SSylSection c_sSection{1004, 1005, SylEnd::AfterField,
-                                          "malformed general leaf information"};
+  static constexpr SSylSection SECTION{1004, 1005, SylEnd::AfterField, "malformed general leaf information"};
   void Transfer(CTreeRecord& record);
 
   // Sections of their own; each answers whether it was its turn.
@@ -60,8 +59,8 @@ struct SSylLeafInfo {
 
 // Two values that are only kept, for the models that have them.
 struct SSylLeafPlacementInfo {
-  static constexpr SSylSection c_sSection{24000, 24001, SylEnd::InOrder,
-                                          "malformed supplemental leaf placement info"};
+  static constexpr SSylSection SECTION{24000, 24001, SylEnd::InOrder,
+                                       "malformed supplemental leaf placement info"};
   void Transfer(CTreeRecord& record);
 
   float m_fLeafPlacementValue = 0.0f;

@@ -20,19 +20,19 @@ void SylLeafLodRecord::Transfer(CTreeRecord& record) {
 }
 
 bool TransferLeafLods(CTreeRecord& record, SylLeafLods& vLeafLods) {
-  static constexpr const char* c_szMalformed = "malformed leaf lod data";
-  static constexpr SSylSection c_sLevels{0, 7001, SylEnd::Anywhere, c_szMalformed};
-  static constexpr SSylSection c_sLevel{7002, 7003, SylEnd::Anywhere, c_szMalformed};
+  static constexpr const char* MALFORMED = "malformed leaf lod data";
+  static constexpr SSylSection LEVELS{0, 7001, SylEnd::Anywhere, MALFORMED};
+  static constexpr SSylSection LEVEL{7002, 7003, SylEnd::Anywhere, MALFORMED};
   if (!record.Token(7000)) return false;
-  record.Ordered(c_szMalformed, [&] {
+  record.Ordered(MALFORMED, [&] {
     auto nLevels = static_cast<int32_t>(vLeafLods.size());
     record.LevelCount(nLevels);
     if (record.Reading()) vLeafLods = SylLeafLods(nLevels);
     const auto Level = [&](std::vector<SylLeafLodRecord>& vLeaves) {
-      record.Section(c_sLevel, [&] { record.Sections(vLeaves); });
+      record.Section(LEVEL, [&] { record.Sections(vLeaves); });
     };
     size_t nNext = 0;
-    record.Section(c_sLevels, [&] {
+    record.Section(LEVELS, [&] {
       if (!record.Reading()) return void(std::ranges::for_each(vLeafLods, Level));
       if (nNext == vLeafLods.size()) throw SylFileError("too many leaf lod levels");
       Level(vLeafLods[nNext++]);

@@ -10,7 +10,7 @@ namespace Sylvrane {
 
 // One leaf in its place, for one level of detail. A model keeps only what Transfer lists.
 struct SylLeafLodRecord {
-  static constexpr SSylSection c_sSection{7004, 7005, SylEnd::AfterField, "malformed billboard leaf"};
+  static constexpr SSylSection SECTION{7004, 7005, SylEnd::AfterField, "malformed billboard leaf"};
   void Transfer(CTreeRecord& record);
 
   uint8_t m_ucGroupIndex = 0;

@@ -8,8 +8,8 @@ void SSylLodInfo::Transfer(CTreeRecord& record) {
   record.Value(9004, m_fFar);
   record.Value(9009, m_fLeafSizeStep);
 
-  static constexpr SSylSection c_sLevels{9005, 9006, SylEnd::AfterField, "malformed engine lod data"};
-  record.Section(c_sLevels, [&] {
+  static constexpr SSylSection LEVELS{9005, 9006, SylEnd::AfterField, "malformed engine lod data"};
+  record.Section(LEVELS, [&] {
     if (record.Token(9007)) record.LevelCount(m_nNumBranchLodLevels);
     record.Value(9008, m_fBranchLodLastFraction);
     record.Value(9010, m_fLeafLodClusterFactor);

@@ -8,8 +8,8 @@ namespace Sylvrane {
 
 // How a tree loses detail with distance: the levels that are made, and when they show.
 struct SSylLodInfo {
-  static constexpr SSylSection c_sSection{9000, 9001, SylEnd::AfterField, "malformed lod info",
-                                          "premature end of file reached parsing new lod info"};
+  static constexpr SSylSection SECTION{9000, 9001, SylEnd::AfterField, "malformed lod info",
+                                       "premature end of file reached parsing new lod info"};
   void Transfer(CTreeRecord& record);
 
   int32_t m_nMode = 1;

@@ -3,9 +3,9 @@
 namespace Sylvrane {
 
 void SMapCollection::Transfer(CTreeRecord& record) {
-  static constexpr SSylSection c_sMaps{70000, 70001, SylEnd::Anywhere, "malformed map collection"};
-  record.Ordered(c_sMaps.m_szMalformed, [&] {
-    record.Section(c_sMaps, [&] {
+  static constexpr SSylSection MAPS{70000, 70001, SylEnd::Anywhere, "malformed map collection"};
+  record.Ordered(MAPS.m_szMalformed, [&] {
+    record.Section(MAPS, [&] {
       for (int32_t n = 0; n < 7; ++n) record.Value(70002 + n, m_astrMaps[n]);
     });
   });

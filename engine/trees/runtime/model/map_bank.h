@@ -20,7 +20,7 @@ struct SMapCollection {
 
 // The texture files of a model, part by part, for whoever draws the tree.
 struct CMapBank {
-  static constexpr SSylSection c_sSection{60000, 60001, SylEnd::Anywhere, "malformed map bank"};
+  static constexpr SSylSection SECTION{60000, 60001, SylEnd::Anywhere, "malformed map bank"};
   void Transfer(CTreeRecord& record);
 
   // Takes the place of the section in a model without one: names the first layer of each part.

@@ -20,8 +20,8 @@ void SylMesh::Transfer(CTreeRecord& record) {
 }
 
 bool TransferMeshes(CTreeRecord& record, std::vector<SylMesh>& vMeshes) {
-  static constexpr SSylSection c_sMeshes{71000, 71015, SylEnd::AfterField, "malformed mesh info"};
-  return record.Section(c_sMeshes, [&] {
+  static constexpr SSylSection MESHES{71000, 71015, SylEnd::AfterField, "malformed mesh info"};
+  return record.Section(MESHES, [&] {
     record.Unused(71001, static_cast<int32_t>(vMeshes.size()));
     record.Sections(vMeshes);
   });

@@ -10,7 +10,7 @@
 namespace Sylvrane {
 
 struct SylMeshVertex {
-  static constexpr SSylSection c_sSection{71005, 71011, SylEnd::AfterField, "malformed mesh info"};
+  static constexpr SSylSection SECTION{71005, 71011, SylEnd::AfterField, "malformed mesh info"};
   void Transfer(CTreeRecord& record);
 
   SylVec3 m_cPosition;
@@ -20,7 +20,7 @@ struct SylMeshVertex {
 
 // A small shape that leaves can have in place of a flat card.
 struct SylMesh {
-  static constexpr SSylSection c_sSection{71002, 71014, SylEnd::AfterField, "malformed mesh info"};
+  static constexpr SSylSection SECTION{71002, 71014, SylEnd::AfterField, "malformed mesh info"};
   void Transfer(CTreeRecord& record);
 
   std::string m_strName;

@@ -30,13 +30,13 @@ class SylRandomSource {
 // A second, plain sequence from 0 to 32767, which only the flares at the base of a trunk use.
 class SylFlareRandom {
  public:
-  static constexpr int32_t c_nMax = 32767;
+  static constexpr int32_t MAX = 32767;
 
   explicit SylFlareRandom(int32_t nSeed) : m_nState(static_cast<uint32_t>(nSeed)) {}
 
   int32_t Next() {
     m_nState = m_nState * 214013u + 2531011u;
-    return static_cast<int32_t>(m_nState >> 16) & c_nMax;
+    return static_cast<int32_t>(m_nState >> 16) & MAX;
   }
 
  private:

@@ -11,9 +11,9 @@ void CRootSupport::Transfer(CTreeRecord& record) {
     record.Ordered("malformed branch data", [&] { record.Section(m_sBranchInfo); });
   }
 
-  static constexpr SSylSection c_sSupplement{40007, 40008, SylEnd::NotFirst,
-                                             "malformed supplemental branch information"};
-  record.Section(c_sSupplement, [&] {
+  static constexpr SSylSection SUPPLEMENT{40007, 40008, SylEnd::NotFirst,
+                                          "malformed supplemental branch information"};
+  record.Section(SUPPLEMENT, [&] {
     record.Value(15003, m_sBranchInfo.m_asTexLayers[0].m_fTwist);
     record.Value(15002, m_sBranchInfo.m_asTexLayers[0].m_bRandomVOffset);
     m_sBranchInfo.TransferFlares(record);

@@ -8,7 +8,7 @@ namespace Sylvrane {
 
 // Extra children that the branches of one level grow beside their own, such as roots at the base of a trunk.
 struct CRootSupport {
-  static constexpr SSylSection c_sSection{40000, 40001, SylEnd::Anywhere, "malformed root support info"};
+  static constexpr SSylSection SECTION{40000, 40001, SylEnd::Anywhere, "malformed root support info"};
   void Transfer(CTreeRecord& record);
 
   SSylBranchInfo m_sBranchInfo;    // the settings of the extra children

@@ -18,9 +18,9 @@ void SSylEmbeddedTexCoords::Transfer(CTreeRecord& record) {
 }
 
 bool SSylEmbeddedTexCoords::TransferControls(CTreeRecord& record) {
-  static constexpr SSylSection c_sControls{20000, 20001, SylEnd::AfterField, c_sSection.m_szMalformed,
-                                           c_sSection.m_szPremature};
-  return record.Section(c_sControls, [&] {
+  static constexpr SSylSection CONTROLS{20000, 20001, SylEnd::AfterField, SECTION.m_szMalformed,
+                                        SECTION.m_szPremature};
+  return record.Section(CONTROLS, [&] {
     record.FileName(20002, m_strFilename);
     record.Value(20003, m_bHorizontalBillboard);
     record.Value(20004, m_bTexCoordFlag);

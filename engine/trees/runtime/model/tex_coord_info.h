@@ -13,8 +13,8 @@ namespace Sylvrane {
 struct SSylEmbeddedTexCoords {
   using Corners = std::array<float, 8>;
 
-  static constexpr SSylSection c_sSection{10000, 10001, SylEnd::AfterField, "malformed texture coord info",
-                                          "premature end of file reached parsing texture coordinate info"};
+  static constexpr SSylSection SECTION{10000, 10001, SylEnd::AfterField, "malformed texture coord info",
+                                       "premature end of file reached parsing texture coordinate info"};
   void Transfer(CTreeRecord& record);
 
   // The rest is in a later section, which counts only in a model that has the first.

@@ -9,8 +9,7 @@ namespace Sylvrane {
 // The settings of a tree as a whole. Their section also holds the branch levels, so the tree engine opens it
 // and transfers both.
 struct SSylTreeInfo {
-  static constexpr SSylSection c_sSection{1002, 1003, SylEnd::AfterField,
-                                          "malformed general tree information"};
+  static constexpr SSylSection SECTION{1002, 1003, SylEnd::AfterField, "malformed general tree information"};
   void Transfer(CTreeRecord& record);
 
   std::string m_strText;         // file name of the branch texture

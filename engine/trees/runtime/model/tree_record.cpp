@@ -65,7 +65,7 @@ void CTreeRecord::PaddedInt(int32_t nToken, uint32_t& n) {
 
 void CTreeRecord::LevelCount(int32_t& nLevels) {
   Plain(nLevels);
-  if (m_bReading && (nLevels < 0 || nLevels > c_nMaxLevels)) Fail(nLevels);
+  if (m_bReading && (nLevels < 0 || nLevels > MAX_LEVELS)) Fail(nLevels);
 }
 
 size_t CTreeRecord::Count(size_t nCount, size_t nBytesEach, SylNegative eNegative) {

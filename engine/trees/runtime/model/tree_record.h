@@ -19,7 +19,7 @@
 // run the same list:
 //
 //   struct SFloorInfo {
-//     static constexpr SSylSection c_sSection{27000, 27001, SylEnd::Anywhere, "malformed floor info"};
+//     static constexpr SSylSection SECTION{27000, 27001, SylEnd::Anywhere, "malformed floor info"};
 //     void Transfer(CTreeRecord& record) {
 //       record.Value(27002, m_bFloor);
 //       record.Value(27003, m_fFloorHeight);
@@ -99,7 +99,7 @@ class CTreeRecord {
   bool Section(const SSylSection& sSection, Fields&& fields);
   template <class T>
   bool Section(T& item) {
-    return Section(T::c_sSection, [&] { item.Transfer(*this); });
+    return Section(T::SECTION, [&] { item.Transfer(*this); });
   }
 
   // One section for each element: reading appends one, if it can be read to its end.
@@ -119,7 +119,7 @@ class CTreeRecord {
   size_t Count(size_t nCount, size_t nBytesEach, SylNegative eNegative = SylNegative::Fails);
 
   // A number of levels. Each takes memory of its own, whether or not the data holds anything for it.
-  static constexpr int32_t c_nMaxLevels = 256;
+  static constexpr int32_t MAX_LEVELS = 256;
   void LevelCount(int32_t& nLevels);
 
   // Values without a token: numbers, texts, curves, records with a Transfer, and arrays of them.

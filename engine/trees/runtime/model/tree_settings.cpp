@@ -16,9 +16,9 @@ void SSylShaderInfo::Transfer(CTreeRecord& record) {
 }
 
 bool TransferUserData(CTreeRecord& record, std::string& strUserData) {
-  static constexpr SSylSection c_sUserData{19000, 19001, SylEnd::NotFirst, nullptr};
+  static constexpr SSylSection USER_DATA{19000, 19001, SylEnd::NotFirst, nullptr};
   if (!record.Reading() && strUserData.empty()) return false;
-  return record.Section(c_sUserData, [&] { record.Value(19002, strUserData); });
+  return record.Section(USER_DATA, [&] { record.Value(19002, strUserData); });
 }
 
 }  // namespace Sylvrane

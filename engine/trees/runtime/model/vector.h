@@ -12,7 +12,7 @@ namespace Sylvrane {
 inline constexpr float c_fHalfPi = 1.5707964f;
 inline constexpr float c_fQuarterPi = 0.7853982f;
 inline constexpr float c_fTwoPi = 6.2831855f;
-inline constexpr float c_fDegreesPerRadian = 57.29578f;
+inline constexpr float DEGREES_PER_RADIAN = 57.29578f;
 
 // A square root that is up to 6 % off. Sizes and lengths of a tree depend on exactly these values, so it
 // can't give way to a better one.
@@ -79,8 +79,8 @@ struct SylFrame {
   // The turn about an axis of length 1.
   static SylFrame Rotation(const SylVec3& cAxis, float fDegrees) {
     const auto [x, y, z] = cAxis;
-    const float c = std::cos(fDegrees / c_fDegreesPerRadian);
-    const float s = std::sin(fDegrees / c_fDegreesPerRadian);
+    const float c = std::cos(fDegrees / DEGREES_PER_RADIAN);
+    const float s = std::sin(fDegrees / DEGREES_PER_RADIAN);
     const float t = 1.0f - c;
     return {{{{c + x * x * t, x * y * t + z * s, x * z * t - y * s},
               {x * y * t - z * s, c + y * y * t, y * z * t + x * s},
@@ -101,8 +101,8 @@ struct SylMatrix {
 
 // An axis-aligned box; a new one is empty and takes the place of the first point that it grows by.
 struct SylRegion {
-  SylVec3 m_cMin{c_fFar, c_fFar, c_fFar};
-  SylVec3 m_cMax{-c_fFar, -c_fFar, -c_fFar};
+  SylVec3 m_cMin{FAR, FAR, FAR};
+  SylVec3 m_cMax{-FAR, -FAR, -FAR};
 
   SylRegion Union(const SylRegion& r) const {
     return {{std::min(m_cMin.x, r.m_cMin.x), std::min(m_cMin.y, r.m_cMin.y), std::min(m_cMin.z, r.m_cMin.z)},
@@ -112,7 +112,7 @@ struct SylRegion {
   SylVec3 Center() const { return (m_cMin + m_cMax) * 0.5f; }
 
  private:
-  static constexpr float c_fFar = std::numeric_limits<float>::max();
+  static constexpr float FAR = std::numeric_limits<float>::max();
 };
 
 // Red in the lowest byte, then green and blue, and an opaque top byte; components end at 0 and 1.
@@ -120,5 +120,8 @@ inline uint32_t PackColor(float fRed, float fGreen, float fBlue) {
   const auto Byte = [](float f) { return static_cast<uint32_t>(Clamp01(f) * 255.0f); };
   return 0xFF000000u | Byte(fBlue) << 16 | Byte(fGreen) << 8 | Byte(fRed);
 }
+
+inline constexpr SylVec3 AXIS_Y{0.0f, 1.0f, 0.0f};
+inline constexpr SylVec3 AXIS_Z{0.0f, 0.0f, 1.0f};
 
 }  // namespace Sylvrane

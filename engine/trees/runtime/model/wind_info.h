@@ -6,8 +6,7 @@ namespace Sylvrane {
 
 // How far and how strongly the wind rocks the leaves of a tree.
 struct SSylGeneralWindInfo {
-  static constexpr SSylSection c_sSection{1011, 1012, SylEnd::AfterField,
-                                          "malformed general wind information"};
+  static constexpr SSylSection SECTION{1011, 1012, SylEnd::AfterField, "malformed general wind information"};
   void Transfer(CTreeRecord& record);
 
   SylVec3 m_vWindRocking{0.5f, 0.5f, 0.0f};

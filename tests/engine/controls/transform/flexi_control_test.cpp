@@ -148,7 +148,7 @@ TEST_F(FlexiCurtain, EndsSoonWhateverItIsGiven) {
 
 TEST_F(FlexiCurtain, UpdatesItsObjectsInOrder) {
   const auto depth = [this](int i) {
-    int32_t raised = 0;
+    DepthCounter raised = 0;
     EXPECT_EQ(root->GetChild(i)->GetFirstControl()->RaiseLinkedDataUpdateDepth(0, raised), QV_S_OK);
     return raised;
   };

@@ -58,7 +58,7 @@ TYPED_TEST(FollowedObjects, StayLinkedInCopiesAndFiles) {
   EXPECT_TRUE(control->HasContent());
 
   // It is evaluated after its leader.
-  int32_t depth = 0, leaderDepth = 0;
+  DepthCounter depth = 0, leaderDepth = 0;
   follower->Dirty = leader->Dirty = true;
   ASSERT_EQ(leader->GetDataUpdateDepthWithParent(0, leaderDepth), QV_S_OK);
   ASSERT_EQ(follower->GetDataUpdateDepthWithParent(0, depth), QV_S_OK);

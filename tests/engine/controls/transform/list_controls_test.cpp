@@ -119,7 +119,7 @@ TEST(ClipControl, LoadsOldLayouts) {
     }
     const auto control = LoadControl<CRTSClipControl>(levels.bytes, records);
     ASSERT_TRUE(control) << minor;
-    EXPECT_EQ(control->Channels.size(), 1u) << minor;
+    EXPECT_EQ(control->ChannelList.size(), 1u) << minor;
     EXPECT_EQ(control->ControlStatic, std::vector<uint8_t>{0}) << minor;
     ASSERT_EQ(control->Clips.size(), 2u) << minor;
     const CClipKey& clip = control->Clips[1];

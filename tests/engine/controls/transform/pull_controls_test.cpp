@@ -87,7 +87,7 @@ TEST_F(Blink, FollowsItsDestinationByMapAndByName) {
   ASSERT_EQ(node->ResolveNames(root), QV_S_OK);
   EXPECT_EQ(control->Dst, namesake);
 
-  int32_t depth = 3;
+  DepthCounter depth = 3;
   EXPECT_EQ(control->RaiseLinkedDataUpdateDepth(0, depth), QV_S_OK);
   EXPECT_EQ(depth, 4);
 }

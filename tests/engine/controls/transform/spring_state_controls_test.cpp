@@ -102,7 +102,7 @@ TEST(SpringState, BlendsNeighbouringClips) {
   EXPECT_EQ(loaded->ControlStatic, (std::vector<uint8_t>{0, 1, 0}));
   ASSERT_EQ(loaded->UpdateControls(2100), QV_S_OK);
   EXPECT_FLOAT_EQ(loaded->ActiveWeight, 0.75f);
-  EXPECT_TRUE(loaded->MarkIfInIdSet({loaded->Channels[1]->KestID}));
+  EXPECT_TRUE(loaded->MarkIfInIdSet({loaded->ChannelList[1]->KestID}));
 
   clips->Clips[2].ClipID = 9;  // no such source
   EXPECT_EQ(clips->UpdateControls(4250), QV_S_OK);

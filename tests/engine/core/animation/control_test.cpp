@@ -2,13 +2,13 @@
 
 #include <gtest/gtest.h>
 
-#include "content.h"
 #include "engine/core/animation/clip_key.h"
 #include "engine/core/animation/data_control.h"
 #include "engine/core/animation/key_search.h"
 #include "engine/core/class_factory.h"
 #include "engine/core/record.h"
 #include "engine/core/spatial/node.h"
+#include "tests/engine/core/content.h"
 
 namespace QV {
 namespace {
@@ -78,7 +78,7 @@ TEST(Control, HasOneTargetThatItsListControlsShare) {
   EXPECT_EQ(channel->RemoveParentObject(list), QV_S_OK);
   EXPECT_EQ(channel->RemoveParentObject(list), QV_E_BADFORMAT);
 
-  std::vector<CPointer<CControl>> lists(CControl::MostParents + 1);
+  std::vector<CPointer<CControl>> lists(CControl::MOST_PARENTS + 1);
   for (CPointer<CControl>& entry : lists) {
     entry = MakeControl();
     EXPECT_EQ(channel->AddParentObject(entry), &entry == &lists.back() ? QV_E_OUTOFRANGE : QV_S_OK);

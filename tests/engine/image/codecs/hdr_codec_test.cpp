@@ -15,13 +15,13 @@ using namespace Testing;
 using Floats = std::vector<float>;
 using Packets = std::vector<uint8_t>;
 
-const std::string kHeader = "#?RADIANCE\nFORMAT=32-bit_rle_rgbe\n\n";
+const std::string HEADER = "#?RADIANCE\nFORMAT=32-bit_rle_rgbe\n\n";
 
 Packets Encode(const CPixelBuffer& picture) {
   Bytes file;
   EXPECT_EQ(EncodeImageData(picture, IFF_HDR, 100, 0, file), QV_S_OK);
   const std::string header =
-      kHeader + "-Y " + std::to_string(picture.height) + " +X " + std::to_string(picture.width) + "\n";
+      HEADER + "-Y " + std::to_string(picture.height) + " +X " + std::to_string(picture.width) + "\n";
   const auto* text = reinterpret_cast<const char*>(file.data());
   EXPECT_EQ(std::string(text, text + header.size()), header);
   return Packets(text + header.size(), text + file.size());
@@ -51,7 +51,7 @@ TEST(HdrCodec, StoresColoursWithOneExponent) {
     EXPECT_EQ(Encode(MakePicture<float>(PF_RGB_FLOAT, 1, 1, c.colour)), c.stored);
   }
   CPixelBuffer buffer;
-  ASSERT_EQ(Decode(kHeader + "-Y 1 +X 1\n", {128, 64, 32, 129}, buffer), QV_S_OK);
+  ASSERT_EQ(Decode(HEADER + "-Y 1 +X 1\n", {128, 64, 32, 129}, buffer), QV_S_OK);
   EXPECT_EQ(ChannelsOf<float>(buffer), Floats({1, 0.5f, 0.25f}));
 }
 

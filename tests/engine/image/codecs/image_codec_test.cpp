@@ -28,20 +28,20 @@ Bytes FromHex(std::string_view hex) {
 }
 
 // Files that another program wrote.
-constexpr std::string_view kPalettePng =
+constexpr std::string_view PALETTE_PNG =
     "89504e470d0a1a0a0000000d4948445200000002000000010103000000ceecedc900000006504c54450a141e28323cd51bb4"
     "e90000000274524e5300809b2b4e180000000a4944415478da637000000042004184bf8e620000000049454e44ae426082";
-constexpr std::string_view kGrey16Png =
+constexpr std::string_view GREY16_PNG =
     "89504e470d0a1a0a0000000d494844520000000200000001100000000081d9fc150000000d49444154789c631032f9ff1f00"
     "03e602452e4296750000000049454e44ae426082";
-constexpr std::string_view kGif =
+constexpr std::string_view GIF =
     "474946383761020001008100000a141e28323c0000000000002c00000000020001000008050001040808003b";
-constexpr std::string_view kCmykJpeg =
+constexpr std::string_view CMYK_JPEG =
     "ffd8ffee000e41646f626500640000000000ffdb0043000302020302020303030304030304050805050404050a070706080c"
     "0a0c0c0b0a0b0b0d0e12100d0e110e0b0b1016101113141515150c0f171816141812141514ffc00014080008000804431100"
     "4d11005911004b1100ffc4001500010100000000000000000000000000000900ffc400141001000000000000000000000000"
     "00000000ffda000e0443004d0059004b00003f0054c5522a6fffd9";
-constexpr std::string_view kGreyJpeg =  // 300 dots per inch
+constexpr std::string_view GREY_JPEG =  // 300 dots per inch
     "ffd8ffe000104a46494600010101012c012c0000ffdb004300080606070605080707070909080a0c140d0c0b0b0c1912130f"
     "141d1a1f1e1d1a1c1c20242e2720222c231c1c2837292c30313434341f27393d38323c2e333432ffc0000b08000800080101"
     "1100ffc40014000100000000000000000000000000000006ffc40014100100000000000000000000000000000000ffda0008"
@@ -55,14 +55,14 @@ TEST(ImageCodec, DecodesFilesOfOtherPrograms) {
     Pixels start;
     int32_t dpi;
   } cases[] = {
-      {kPalettePng, IFF_PNG, PF_BGRA8, {30, 20, 10, 0, 60, 50, 40, 128}, 96},
-      {kGrey16Png, IFF_PNG, PF_BGR8, {0x12, 0x12, 0x12, 255, 255, 255}, 96},
-      {kGif, IFF_GIF, PF_BGR8, {30, 20, 10, 60, 50, 40}, 96},
-      {kCmykJpeg, IFF_JPG, PF_BGR8, {128, 0, 255, 128, 0, 255}, 96},
-      {kGreyJpeg, IFF_JPG, PF_GREY8, {77, 77}, 11811},
-      {kGreyJpeg, IFF_UNKNOWN, PF_BGR8, {77, 77, 77}, 96},    // told from its bytes
-      {kPalettePng, IFF_JPG, PF_BGRA8, {30, 20, 10, 0}, 96},  // with the wrong name
-      {kGif, EImageFileFormat{9}, PF_BGR8, {30, 20, 10}, 96},
+      {PALETTE_PNG, IFF_PNG, PF_BGRA8, {30, 20, 10, 0, 60, 50, 40, 128}, 96},
+      {GREY16_PNG, IFF_PNG, PF_BGR8, {0x12, 0x12, 0x12, 255, 255, 255}, 96},
+      {GIF, IFF_GIF, PF_BGR8, {30, 20, 10, 60, 50, 40}, 96},
+      {CMYK_JPEG, IFF_JPG, PF_BGR8, {128, 0, 255, 128, 0, 255}, 96},
+      {GREY_JPEG, IFF_JPG, PF_GREY8, {77, 77}, 11811},
+      {GREY_JPEG, IFF_UNKNOWN, PF_BGR8, {77, 77, 77}, 96},    // told from its bytes
+      {PALETTE_PNG, IFF_JPG, PF_BGRA8, {30, 20, 10, 0}, 96},  // with the wrong name
+      {GIF, EImageFileFormat{9}, PF_BGR8, {30, 20, 10}, 96},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.file.substr(0, 60));
@@ -183,7 +183,7 @@ TEST(ImageCodec, ChoosesTheDecoderByExtension) {
   EXPECT_EQ(format, IFF_PNG);
 
   const std::u16string path = GetTemporaryPath() + u"engine_image_test Photo.JPEG";
-  ASSERT_EQ(WriteWholeFile(path, FromHex(kGreyJpeg)), QV_S_OK);
+  ASSERT_EQ(WriteWholeFile(path, FromHex(GREY_JPEG)), QV_S_OK);
   EXPECT_EQ(DecodeImageFile(buffer, &format, path), QV_S_OK);
   EXPECT_EQ(format, IFF_JPG);
   DeleteFileByPath(path);
@@ -234,7 +234,7 @@ TEST(ImageCodec, ShowsWhatIsLeftOfADamagedPicture) {
 }
 
 TEST(ImageCodec, RefusesHugePicturesBeforeItMakesRoom) {
-  Bytes png = FromHex(kGrey16Png), gif = FromHex(kGif), jpeg = FromHex(kGreyJpeg);
+  Bytes png = FromHex(GREY16_PNG), gif = FromHex(GIF), jpeg = FromHex(GREY_JPEG);
   png[17] = png[21] = std::byte{7};                             // 458,754 x 458,753
   gif[6] = gif[7] = gif[8] = gif[9] = std::byte{255};           // 65,535 x 65,535
   jpeg[94] = jpeg[95] = jpeg[96] = jpeg[97] = std::byte{0xFE};  // 65,278 x 65,278

@@ -69,7 +69,7 @@ TEST(Camera, ComesAfterItsTarget) {
   const auto camera = MakeObject<CCamera>();
   const auto target = MakeObject<CCameraTarget>();
   camera->SetCameraTarget(target);
-  int32_t depth = 0;
+  DepthCounter depth = 0;
   EXPECT_EQ(camera->GetDataUpdateDepthWithParent(0, depth), QV_S_OK);
   EXPECT_EQ(depth, 1);
   std::vector<CSpatial*> objects;

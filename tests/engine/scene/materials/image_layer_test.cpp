@@ -82,7 +82,8 @@ TEST(ImageLayer, LoadsFilesWithoutItsVersion) {
   constexpr size_t frame = 15 + 4 * 4 + 9;
   const Bytes section = (ByteWriter() << Bytes(file.begin() + frame, file.end()) << CubeMapRecord(90)).bytes;
   const CMemoryIo io(section);
-  Loader loader(section, 200, io);
+  LoadAllowance allowance(0);
+  Loader loader(section, 200, io, allowance);
   std::vector<CPointer<CBase>> objects;
   while (!loader.AtEnd()) {
     std::string_view name;

@@ -12,7 +12,7 @@ namespace {
 
 using namespace Testing;
 
-constexpr size_t PresentSize = 498;
+constexpr size_t PRESENT_SIZE = 498;
 
 // A level whose values say where they stand, with the texture 90 in each channel.
 ByteWriter MakeLevel(int version, int channels) {
@@ -48,7 +48,7 @@ TEST(StandardMaterial, LoadsOldLayouts) {
   for (const auto& [version, channels] : cases) {
     SCOPED_TRACE(testing::Message() << version << " with " << channels);
     const auto material =
-        LoadLinkedLevel<CStandardMaterial>(PresentSize, MakeLevel(version, channels), CubeMapRecord(90));
+        LoadLinkedLevel<CStandardMaterial>(PRESENT_SIZE, MakeLevel(version, channels), CubeMapRecord(90));
     ASSERT_TRUE(material);
     EXPECT_EQ(material->Filter, (CVector3<float>{10, 11, 12}));
     EXPECT_EQ(material->SoftThresh, 22);
@@ -75,7 +75,7 @@ TEST(StandardMaterial, LoadsOldLayouts) {
   ByteWriter negative = MakeLevel(206, 0);
   const int32_t count = -1;
   std::memcpy(negative.bytes.data() + 8 + 22 * 4 + 1, &count, sizeof count);
-  EXPECT_FALSE(LoadLinkedLevel<CStandardMaterial>(PresentSize, negative, {}));
+  EXPECT_FALSE(LoadLinkedLevel<CStandardMaterial>(PRESENT_SIZE, negative, {}));
 }
 
 TEST(StandardMaterial, SharesItsTexturesButNotWithAClone) {

@@ -220,7 +220,7 @@ TEST_F(GroupShape, IsUpdatedAfterItsParentAndBeforeItsInstances) {
   const auto parent = MakeObject<CNode>();
   ASSERT_EQ(parent->AddChild(group), QV_S_OK);
   for (CSpatial* object : std::initializer_list<CSpatial*>{parent, group, first}) object->Dirty = true;
-  int32_t depth = 0;
+  DepthCounter depth = 0;
   ASSERT_EQ(first->GetDataUpdateDepthWithParent(0, depth), QV_S_OK);
   EXPECT_EQ(depth, 2);
   EXPECT_FALSE(first->Dirty);

@@ -17,28 +17,27 @@ using testing::ElementsAre;
 using testing::Not;
 using testing::SizeIs;
 
-constexpr SylTexCorners c_afQuarter{0.5f, 0.5f, 0, 0.5f, 0, 0, 0.5f, 0};
-constexpr uint32_t c_nAllParts = 15;
+constexpr SylTexCorners QUARTER{0.5f, 0.5f, 0, 0.5f, 0, 0, 0.5f, 0};
+constexpr uint32_t ALL_PARTS = 15;
 
 // Every section that not all models have.
 Bytes RareSections() {
   const std::string strText = "by hand";
   const SylVec3 c{1, 2, 3};
-  return Join(
-      {Stream(10000, 10002, 2, c_afQuarter, c_afQuarter, 10003, 2, c_afQuarter, c_afQuarter, 10004, 1),
-       Stream(c_afQuarter, 10001, 12000, 12002, c, 4.0f, 12001, 18000, 18002, c, 18001),
-       Stream(19000, 19002, strText, 19001, 20000, 20003, true, 20001, 23000),
-       Stream(23002, 1.0f, 23003, 2.0f, 23002, 1.0f, 23003, 2.0f, 23002, 1.0f, 23003, 2.0f),
-       Stream(23002, 1.0f, 23003, 2.0f, 23001, 24000, 24002, 5.0f, 24003, 6, 24001),
-       Stream(71000, 71001, 1, 71002, 71003, strText, 71005, 71006, c, 71011, 71013, 0, 71014, 71015),
-       Stream(72000, 7000, 72001, true, 7001, 72004, 73000, 73002, 73004, 7.0f, 73003, 73001),
-       Stream(75000, 75002, 1.0f, 75003, 2.0f, 75005, 3.0f, 75001)});
+  return Join({Stream(10000, 10002, 2, QUARTER, QUARTER, 10003, 2, QUARTER, QUARTER, 10004, 1),
+               Stream(QUARTER, 10001, 12000, 12002, c, 4.0f, 12001, 18000, 18002, c, 18001),
+               Stream(19000, 19002, strText, 19001, 20000, 20003, true, 20001, 23000),
+               Stream(23002, 1.0f, 23003, 2.0f, 23002, 1.0f, 23003, 2.0f, 23002, 1.0f, 23003, 2.0f),
+               Stream(23002, 1.0f, 23003, 2.0f, 23001, 24000, 24002, 5.0f, 24003, 6, 24001),
+               Stream(71000, 71001, 1, 71002, 71003, strText, 71005, 71006, c, 71011, 71013, 0, 71014, 71015),
+               Stream(72000, 7000, 72001, true, 7001, 72004, 73000, 73002, 73004, 7.0f, 73003, 73001),
+               Stream(75000, 75002, 1.0f, 75003, 2.0f, 75005, 3.0f, 75001)});
 }
 
 // All that there is to draw, as bytes.
 Bytes Geometry(CSylvraneRT& cTree) {
   CSylvraneRT::SGeometry sGeometry;
-  cTree.GetGeometry(sGeometry, c_nAllParts);
+  cTree.GetGeometry(sGeometry, ALL_PARTS);
   return WriteFields([&](CTreeRecord& record) {
     const auto Plain = [&](auto... values) { (record.Plain(values), ...); };
     for (const auto& [pPart, fValue] : {sGeometry.m_sBranches, sGeometry.m_sFronds}) {
@@ -78,7 +77,7 @@ TEST(SylvraneTest, GrowsATree) {
   EXPECT_NEAR(cMax.y - cMin.y, 40, 10);
 
   CSylvraneRT::SGeometry sGeometry;
-  cTree.GetGeometry(sGeometry, c_nAllParts);
+  cTree.GetGeometry(sGeometry, ALL_PARTS);
   const auto& vLevels = sGeometry.m_sBranches.m_pGeometry->m_vLevels;
   ASSERT_THAT(vLevels, SizeIs(6));
   EXPECT_EQ(std::ranges::min(vLevels[5].m_vIndices), 0);  // the trunk stays
@@ -220,7 +219,7 @@ TEST(SylvraneTest, FollowsTheWind) {
   };
   Shift(10);
   CSylvraneRT::SGeometry s;
-  cTree.GetGeometry(s, c_nAllParts);
+  cTree.GetGeometry(s, ALL_PARTS);
   const auto FarthestX = [](const std::vector<SylVec3>& v) { return std::ranges::max(v, {}, &SylVec3::x).x; };
   const float fRest = cTree.GetBoundingBox().m_cMax.x;
   EXPECT_GT(FarthestX(s.m_sBranches.m_pGeometry->m_vPositions), fRest);
@@ -243,13 +242,13 @@ TEST(SylvraneTest, MovesWithAllItHas) {
   EXPECT_TRUE(Holds(cMoved.SaveTree(), Stream(12002, SylVec3{102, 4, 6}, 8.0f)));
 
   CSylvraneRT::SGeometry s;
-  cPlain.GetGeometry(s, c_nAllParts);
+  cPlain.GetGeometry(s, ALL_PARTS);
   EXPECT_GT(s.m_sBranches.m_pGeometry->m_vLevels[0].m_vLengths.size(), 100u);
-  EXPECT_THAT(s.m_sBranches.m_pGeometry->m_avTexCoords[CProjectedShadow::c_nTexLayer],
+  EXPECT_THAT(s.m_sBranches.m_pGeometry->m_avTexCoords[CProjectedShadow::TEX_LAYER],
               SizeIs(s.m_sBranches.m_pGeometry->NumVertices()));
   EXPECT_EQ(s.m_sBranches.m_fPartValue, 1.0f);
   EXPECT_EQ(s.m_sBillboard.m_fHeight, cMax.z);
-  EXPECT_THAT(s.m_sBillboard.m_vTexCoords, ElementsAre(FlipTexCorners(c_afQuarter)));
+  EXPECT_THAT(s.m_sBillboard.m_vTexCoords, ElementsAre(FlipTexCorners(QUARTER)));
   ASSERT_TRUE(s.m_sBillboard.m_oHorizontal);
   EXPECT_EQ(s.m_sBillboard.m_oHorizontal->m_acCorners[1], (SylVec3{cMin.x, cMax.y, (cMin.z + cMax.z) / 2}));
 }
@@ -259,14 +258,14 @@ TEST(SylvraneTest, SurvivesDamagedModels) {
   CSylvraneRT cWhole;
   ASSERT_TRUE(cWhole.LoadTree(Join({SampleTree({.m_bFronds = true, .m_fDensity = 0.2f}), RareSections()})));
   const Bytes vWhole = cWhole.SaveTree();
-  constexpr uint32_t c_anDamages[] = {0,          1,          256,        0xFFFFFFFF, 0x7FFFFFFF,
-                                      0x80000000, 0x7F800000, 0x7FC00000, 0x3F800000, 0x461C4000};
+  constexpr uint32_t DAMAGES[] = {0,          1,          256,        0xFFFFFFFF, 0x7FFFFFFF,
+                                  0x80000000, 0x7F800000, 0x7FC00000, 0x3F800000, 0x461C4000};
   std::mt19937 cRandom(1);
   int nLoaded = 0;
   for (int i = 0; i < 200; ++i) {
     Bytes vModel = vWhole;
     for (auto n = cRandom() % 3; n <= 2; ++n) {
-      const uint32_t nDamage = c_anDamages[cRandom() % std::size(c_anDamages)];
+      const uint32_t nDamage = DAMAGES[cRandom() % std::size(DAMAGES)];
       std::memcpy(&vModel[cRandom() % (vModel.size() - 4)], &nDamage, 4);
     }
     if (i % 8 == 0) vModel.resize(cRandom() % vModel.size());

@@ -5,13 +5,13 @@
 namespace Sylvrane {
 namespace {
 
-constexpr int32_t c_nNumMatrices = 10;
+constexpr int32_t NUM_MATRICES = 10;
 
 CWindMatrices SwayingMatrices() {
-  CWindMatrices cMatrices(c_nNumMatrices);
-  for (int32_t i = 0; i < c_nNumMatrices; ++i) {
+  CWindMatrices cMatrices(NUM_MATRICES);
+  for (int32_t i = 0; i < NUM_MATRICES; ++i) {
     const auto [x, y, z] =
-        SylFrame::Rotation({1.0f, 0.0f, 0.0f}, static_cast<float>(i) - 0.5f * c_nNumMatrices).m_acRows;
+        SylFrame::Rotation({1.0f, 0.0f, 0.0f}, static_cast<float>(i) - 0.5f * NUM_MATRICES).m_acRows;
     cMatrices.m_acMatrices[i].m = {x.x, x.y, x.z, 0, y.x, y.y, y.z, 0, z.x, z.y, z.z, 0, 0, 0, 0, 1};
   }
   return cMatrices;
@@ -34,7 +34,7 @@ SSylWindPoints Leaves(const CWindEngine& cEngine, size_t nPoints) {
 void BendLeaves(benchmark::State& state) {
   const CWindMatrices cMatrices = SwayingMatrices();
   CWindEngine cEngine(cMatrices);
-  cEngine.SetMatrixRange(0, c_nNumMatrices);
+  cEngine.SetMatrixRange(0, NUM_MATRICES);
   const SSylWindPoints sWind = Leaves(cEngine, state.range(0));
   std::vector<SylVec3> vPoints(sWind.m_vRest.size());
   for (auto _ : state) {

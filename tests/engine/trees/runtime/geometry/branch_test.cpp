@@ -339,14 +339,14 @@ TEST_F(BranchTest, SortsByKeyAndKeepsTheOrderOfEqualOnes) {
 }
 
 TEST_F(BranchTest, AbsurdSettingsEndQuickly) {
-  constexpr int32_t c_nHuge = std::numeric_limits<int32_t>::max();
-  constexpr float c_fInfinity = std::numeric_limits<float>::infinity();
+  constexpr int32_t HUGE = std::numeric_limits<int32_t>::max();
+  constexpr float ENDLESS = std::numeric_limits<float>::infinity();
   struct {
     bool m_bFails;
     std::function<void()> m_change;
   } const asCases[] = {
-      {true, [&] { m_vInfos[0].m_nSegments = c_nHuge; }},
-      {true, [&] { m_vInfos[0].m_nNumFlares = c_nHuge; }},
+      {true, [&] { m_vInfos[0].m_nSegments = HUGE; }},
+      {true, [&] { m_vInfos[0].m_nNumFlares = HUGE; }},
       {true, [&] { m_vInfos[0].m_fChildFrequency = 1e30f; }},
       {true, [&] { m_vInfos[1].m_fChildFrequency = 1e30f; }},
       {true, [&] { m_vInfos[0].m_nSegments = m_vInfos[0].m_nSides = 20000; }},
@@ -359,16 +359,16 @@ TEST_F(BranchTest, AbsurdSettingsEndQuickly) {
       {false, [&] { m_vInfos.clear(); }},
       {false, [&] { m_vInfos.resize(1); }},
       {false, [&] { m_fSize = 0.0f; }},
-      {false, [&] { m_fSize = c_fInfinity; }},
+      {false, [&] { m_fSize = ENDLESS; }},
       {false, [&] { m_vInfos[0].m_nSegments = 0; }},
       {false, [&] { m_vInfos[0].m_nSides = -1; }},
       {false, [&] { m_vInfos[0].m_cRadius = Always(0.0f); }},
-      {false, [&] { m_vInfos[0].m_cLength = Always(c_fInfinity); }},
+      {false, [&] { m_vInfos[0].m_cLength = Always(ENDLESS); }},
       {false, [&] { m_vInfos[0].m_cAngle = Always(std::nanf("")); }},
       {false, [&] { m_vInfos[0].m_fSegmentExponent = -1e30f; }},
       {false, [&] { m_vInfos[2].m_nSegments = 0; }},
       {false, [&] { m_sLeaves.m_vLeafTextures.clear(); }},
-      {false, [&] { m_nSeed = c_nHuge; }},
+      {false, [&] { m_nSeed = HUGE; }},
   };
   for (const auto& [bFails, change] : asCases) {
     const auto vInfos = m_vInfos;

@@ -10,7 +10,7 @@ using testing::ElementsAre;
 using testing::Pointwise;
 using testing::SizeIs;
 
-constexpr SylTexCorners c_afCorners{0, 0, 1, 0, 1, 1, 0, 1};
+constexpr SylTexCorners CORNERS{0, 0, 1, 0, 1, 1, 0, 1};
 
 MATCHER_P(IsNear, c, "") {
   return std::abs(arg.x - c.x) + std::abs(arg.y - c.y) + std::abs(arg.z - c.z) < 1e-5f;
@@ -145,7 +145,7 @@ TEST_F(LeafGeometryTest, TextureCoordinatesLieInTheCommonTexture) {
   CLeafGeometry cFlipped(m_cEngine, true);
   for (CLeafGeometry* p : {&m_cGeometry, &cFlipped}) {
     p->Init(m_vLods, m_sLeafInfo, m_vMeshes, 0.5f, m_sContext);
-    for (const size_t nTexture : {1, 2}) p->InitTexCoords(nTexture, c_afCorners);
+    for (const size_t nTexture : {1, 2}) p->InitTexCoords(nTexture, CORNERS);
     p->ComputeCards(0);
     const float s = p == &cFlipped ? -1 : 1;
     const std::vector<SLeafCard>& vCards = p->Levels()[0].m_vCards;

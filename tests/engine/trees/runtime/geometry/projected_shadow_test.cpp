@@ -29,7 +29,7 @@ TEST(ProjectedShadowTest, ProjectsVerticesAlongTheAxes) {
     CIndexedGeometry cGeometry(cEngine, false);
     cGeometry.AddVertex(cPosition, {}, {});
     cShadow.ComputeTexCoords(cGeometry, {0, 0, 5}, fRadius, pCorners);
-    return cGeometry.m_avTexCoords[CProjectedShadow::c_nTexLayer].at(0);
+    return cGeometry.m_avTexCoords[CProjectedShadow::TEX_LAYER].at(0);
   };
   // The quick square root makes 20.5 of 20, and nearly 0 of 0.
   EXPECT_EQ(Project({10, 3, 15}, 10, nullptr), (SylVec2{1.025f, 1.5f * 0x1p-64f / 20}));

@@ -7,21 +7,20 @@
 namespace Sylvrane {
 namespace {
 
-constexpr const char* c_szFlat = "BezierSpline 2 4 0.5 { 2 0 1 2 0 0.1 1 1 1 0 0.1 }";
-constexpr const char* c_szLine =
-    "BezierSpline 0 1 0 { 2 0 0 0.707107 0.707107 0.1 1 1 0.707107 0.707107 0.1 }";
-constexpr const char* c_szFrondProfile =
+constexpr const char* FLAT = "BezierSpline 2 4 0.5 { 2 0 1 2 0 0.1 1 1 1 0 0.1 }";
+constexpr const char* LINE = "BezierSpline 0 1 0 { 2 0 0 0.707107 0.707107 0.1 1 1 0.707107 0.707107 0.1 }";
+constexpr const char* FROND_PROFILE =
     "BezierSpline 0.0 1.0 0.0 { 3 0 0.00138887 0.337009 0.941501 0.132767 0.493215 0.998903 1 0.00102074 "
     "0.23702 1 -6.24607e-008 0.307222 -0.951638 0.126974 }";
 
 TEST(BezierSplineTest, FlatCurveAndItsText) {
-  const stBezierSpline cCurve(c_szFlat);
+  const stBezierSpline cCurve(FLAT);
   for (const float x : {-3.0f, 0.0f, 0.5f, 1.0f, 7.0f, std::nanf("")}) EXPECT_EQ(cCurve.Evaluate(x), 4.0f);
   EXPECT_EQ(cCurve.Save(), "BezierSpline 2 4 0.5\n{\n\t2\n\t0 1 1 0 0.1\n\t1 1 1 0 0.1\n\n}\n");
 }
 
 TEST(BezierSplineTest, LineIsReadWithItsSmallShift) {
-  const stBezierSpline cCurve(c_szLine);
+  const stBezierSpline cCurve(LINE);
   EXPECT_EQ(cCurve.Evaluate(0.0f), 0.0f);
   EXPECT_EQ(cCurve.Evaluate(1.0f), 1.0f);
   EXPECT_NEAR(cCurve.Evaluate(0.25f), 0.2495f, 1e-5f);
@@ -29,7 +28,7 @@ TEST(BezierSplineTest, LineIsReadWithItsSmallShift) {
 }
 
 TEST(BezierSplineTest, SavingAgainGivesTheSameText) {
-  for (const char* szText : {c_szFlat, c_szLine, c_szFrondProfile}) {
+  for (const char* szText : {FLAT, LINE, FROND_PROFILE}) {
     const std::string strText = stBezierSpline(szText).Save();
     EXPECT_EQ(stBezierSpline(strText).Save(), strText);
   }
@@ -44,8 +43,8 @@ TEST(BezierSplineTest, SavingAgainGivesTheSameText) {
 }
 
 TEST(BezierSplineTest, VarianceAlwaysDraws) {
-  const stBezierSpline cFlat(c_szFlat);
-  stBezierSpline cCalm(c_szLine);
+  const stBezierSpline cFlat(FLAT);
+  stBezierSpline cCalm(LINE);
   SylRandomSource cRandom(1), cOther(1);
   EXPECT_FLOAT_EQ(cFlat.EvaluateWithVariance(0.5f, false, cRandom), 4.0f + cOther.Range(-0.5f, 0.5f));
   EXPECT_FLOAT_EQ(cFlat.VarianceAt(0.5f, cRandom), cOther.Range(-0.5f, 0.5f));
@@ -76,7 +75,7 @@ TEST(BezierSplineTest, BadTextKeepsThePoints) {
       {"BezierSpline 1e999 nan -1e99999999999 { 2 1e99 0 1 0 0 -1e99 0 1 0 1e99 }", std::nanf(""), true},
   };
   for (const auto& [szText, fAtMiddle, bHasPoints] : asCases) {
-    stBezierSpline cCurve(c_szFlat);
+    stBezierSpline cCurve(FLAT);
     cCurve.Parse(szText);
     const float f = cCurve.Evaluate(0.5f);
     EXPECT_TRUE(f == fAtMiddle || std::isnan(fAtMiddle)) << szText << ": " << f;

@@ -12,7 +12,7 @@ namespace {
 using BranchInfos = std::vector<SSylBranchInfo>;
 using Transfer = bool(CTreeRecord&, BranchInfos&);
 
-const std::string c_strNoCurve = stBezierSpline().Save();
+const std::string NO_CURVE = stBezierSpline().Save();
 
 std::string Read(Transfer* pTransfer, BranchInfos& vBranchInfos, const Bytes& vBytes) {
   return ReadFields(vBytes, [&](CTreeRecord& record) { pTransfer(record, vBranchInfos); });
@@ -23,7 +23,7 @@ Bytes Write(Transfer* pTransfer, BranchInfos vBranchInfos) {
 }
 
 TEST(BranchInfoTest, LevelsAreWrittenInFull) {
-  const std::string& c = c_strNoCurve;
+  const std::string& c = NO_CURVE;
   EXPECT_EQ(Write(TransferBranchData, BranchInfos(1)),
             Stream(1014, 1, 1016, 6000, c, 6001, c, 6002, c, 6003, c, 6004, c, 6005, c, 6006, c, 6007, c,
                    6008, 6, 6009, 3, 6010, 0.3f, 6011, 1.0f, 6012, 0.3f, 6013, 1.0f, 6014, 1.0f, 6015, true,
@@ -166,7 +166,7 @@ TEST(RootSupportTest, HoldsABranchLevelOfItsOwn) {
   EXPECT_EQ(sSupport.m_sBranchInfo.m_nSides, 4);
   EXPECT_EQ(sSupport.m_sBranchInfo.m_asTexLayers[0].m_fTwist, 2.0f);
 
-  const std::string& c = c_strNoCurve;
+  const std::string& c = NO_CURVE;
   const Bytes vBytes =
       Join({Stream(40000, 40002, 1, 40003, 0.1f, 40004, 0.3f, 40005, 0.2f, 40006, 1016, 6000, c, 6001, c,
                    6002, c, 6003, c, 6004, c, 6005, c, 6006, c, 6007, c, 6008, 4, 6009, 3, 6010, 0.3f, 6011,

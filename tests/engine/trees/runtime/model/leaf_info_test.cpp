@@ -13,19 +13,18 @@ namespace {
 using testing::Each;
 using testing::ElementsAre;
 
-const std::string c_strNone;
+const std::string NONE;
 
 TEST(LeafInfoTest, IsWrittenInFull) {
   SSylLeafInfo sInfo;
   sInfo.m_vLeafTextures.resize(2);
   sInfo.m_vLeafTextures[1].m_vRelativeSize = {0.2f, 0.5f, 0.0f};
   const SylVec3 cGrey{0.8f, 0.8f, 0.8f}, cOrigin{0.5f, 1, 0}, cSize{0.12f, 0.12f, 0}, cCard{10, 10, 0};
-  const Bytes vBytes =
-      Stream(1004, 3000, 0.75f, 3001, 1, 3002, 0.8f, 3003, false, 3004, -1.0f, 3009, true, 3010, 1.0f, 3005,
-             -1.0f, 3006, false, 3007, 0.5f, 3008, 2, 1009, 1006, 2, 1007, 4000, false, 4001, cGrey, 4002,
-             0.2f, 4003, c_strNone, 4004, cOrigin, 4005, cSize, 4006, cCard, 4007, 1.0f, 1008, 1007, 4000,
-             false, 4001, cGrey, 4002, 0.2f, 4003, c_strNone, 4004, cOrigin, 4005, SylVec3{0.2f, 0.5f, 0},
-             4006, cCard, 4007, 2.5f, 1008, 1010, 1005);
+  const Bytes vBytes = Stream(
+      1004, 3000, 0.75f, 3001, 1, 3002, 0.8f, 3003, false, 3004, -1.0f, 3009, true, 3010, 1.0f, 3005, -1.0f,
+      3006, false, 3007, 0.5f, 3008, 2, 1009, 1006, 2, 1007, 4000, false, 4001, cGrey, 4002, 0.2f, 4003, NONE,
+      4004, cOrigin, 4005, cSize, 4006, cCard, 4007, 1.0f, 1008, 1007, 4000, false, 4001, cGrey, 4002, 0.2f,
+      4003, NONE, 4004, cOrigin, 4005, SylVec3{0.2f, 0.5f, 0}, 4006, cCard, 4007, 2.5f, 1008, 1010, 1005);
   EXPECT_EQ(Write(sInfo), vBytes);
   SSylLeafInfo sRead;
   ASSERT_EQ(Read(sRead, vBytes), "");

@@ -13,8 +13,7 @@ namespace {
 // Two numbers in a section of any kind.
 template <SylEnd eEnd, bool bStrict = true>
 struct SPair {
-  static constexpr SSylSection c_sSection{10, 11, eEnd, bStrict ? "bad pair (token %d)" : nullptr,
-                                          "cut short"};
+  static constexpr SSylSection SECTION{10, 11, eEnd, bStrict ? "bad pair (token %d)" : nullptr, "cut short"};
   void Transfer(CTreeRecord& record) {
     record.Value(12, m_nFirst);
     record.Value(13, m_nSecond);
@@ -59,7 +58,7 @@ TEST(TreeRecordTest, EndsOfSections) {
 
 // Records in records, the way that branch levels, meshes and leaf textures are stored.
 struct SGroup {
-  static constexpr SSylSection c_sSection{20, 21, SylEnd::AfterField, "bad group"};
+  static constexpr SSylSection SECTION{20, 21, SylEnd::AfterField, "bad group"};
   void Transfer(CTreeRecord& record) {
     if (record.Token(22)) {
       record.Mark(26);

@@ -13,7 +13,7 @@
 namespace Sylvrane {
 namespace {
 
-const std::string c_strNone;
+const std::string NONE;
 
 // What a model without the section gets when it is saved, the section with other values, and a malformed one.
 template <class T>
@@ -78,7 +78,7 @@ TEST(UserDataTest, IsWrittenOnlyIfThereIsAny) {
   const Bytes vBytes = Stream(19000, 19002, std::string("by hand"), 19001);
   ASSERT_EQ(ReadFields(vBytes, UserData), "");
   EXPECT_EQ(WriteFields(UserData), vBytes);
-  ASSERT_EQ(ReadFields(Stream(19000, 19001, 5, 19002, c_strNone, 19001), UserData), "");
+  ASSERT_EQ(ReadFields(Stream(19000, 19001, 5, 19002, NONE, 19001), UserData), "");
   EXPECT_EQ(WriteFields(UserData), Bytes());
 }
 
@@ -181,7 +181,7 @@ TEST(MapBankTest, DefaultsNameTheFirstLayers) {
   sBank.FillDefaults("bark", vLeaves, vFronds, "all", "shadow");
 
   const auto Maps = [](const char* sz) {
-    const std::string& e = c_strNone;
+    const std::string& e = NONE;
     return Stream(70000, 70002, std::string(sz), 70003, e, 70004, e, 70005, e, 70006, e, 70007, e, 70008, e,
                   70001);
   };

@@ -89,7 +89,7 @@ TEST_F(Layer, HandsItsChannelsOverWhenAssigned) {
   ASSERT_EQ(other->AddChannel(former), QV_S_OK);
   ReleaseList released;
   ASSERT_EQ(list->AssignTo(other, released), QV_S_OK);
-  EXPECT_TRUE(list->Channels.empty());
+  EXPECT_TRUE(list->ChannelList.empty());
   EXPECT_EQ(other->GetChannel(0), channel);
   EXPECT_EQ(channel->ParentObject, Parents{other.Get()});
   EXPECT_EQ(channel->Object, other->Object);
@@ -104,7 +104,7 @@ TEST_F(Layer, IsClonedWithItsChannels) {
   list->Keys.resize(2);
   CPointer<CBase> copy;
   ASSERT_EQ(list->CreateCopy(copy), QV_S_OK);
-  EXPECT_TRUE(dynamic_cast<CRTSSwitcherControl&>(*copy).Channels.empty());
+  EXPECT_TRUE(dynamic_cast<CRTSSwitcherControl&>(*copy).ChannelList.empty());
   EXPECT_EQ(dynamic_cast<CRTSSwitcherControl&>(*copy).Keys.size(), 2u);
 
   PointerMap map;
@@ -139,7 +139,7 @@ TEST_F(Layer, LoadsItsChannelsWithTheirOwners) {
   levels << TransformLevels() << 1 << 1 << 2 << uint64_t{77} << uint64_t{78} << 0;
   const auto lonely = LoadControl<CRTSSwitcherControl>(levels.bytes);
   ASSERT_TRUE(lonely);
-  EXPECT_EQ(lonely->Channels.size(), 2u);
+  EXPECT_EQ(lonely->ChannelList.size(), 2u);
   EXPECT_EQ(lonely->GetEndTime(), 0);
   EXPECT_EQ(lonely->SetTarget(node), QV_S_OK);
   EXPECT_EQ(lonely->UpdateControls(0), QV_S_OK);
@@ -165,7 +165,7 @@ TEST(WeightLayer, KeepsATrackForEachChannel) {
   ASSERT_EQ(layer->ChannelWeights.size(), 2u);
   EXPECT_EQ(layer->ChannelWeights[1].size(), 2u);
   ASSERT_EQ(layer->RemoveAllChannels(), QV_S_OK);
-  EXPECT_EQ(layer->ChannelWeights.size(), 2u);
+  EXPECT_TRUE(layer->ChannelWeights.empty());
   ASSERT_EQ(layer->AddChannel(channels[1]), QV_S_OK);
   EXPECT_EQ(layer->ChannelWeights.size(), 1u);
 }

@@ -92,15 +92,15 @@ TEST(ClipTiming, FindsClipsByTheirStart) {
   };
   for (const auto& [time, start, match, previous, next, until] : cases) {
     ClipPlace place;
-    EXPECT_EQ(FindClipAt(time, clips, start, place), match) << time;
+    EXPECT_EQ((place = FindClipAt(time, clips, start)).Match, match) << time;
     EXPECT_EQ(place.Previous, previous) << time;
     EXPECT_EQ(place.Next, next) << time;
     EXPECT_EQ(place.UntilNext, until) << time;
   }
   ClipPlace place;
-  EXPECT_EQ(FindClipAt(0, {}, 0, place), NoKeys);
+  EXPECT_EQ((place = FindClipAt(0, {}, 0)).Match, NoKeys);
   clips[2].BeginTime = -900;  // the last clip starts before its Time
-  EXPECT_EQ(FindClipAt(1500, clips, 0, place), AfterLast);
+  EXPECT_EQ((place = FindClipAt(1500, clips, 0)).Match, AfterLast);
 }
 
 class Clips : public testing::Test {
@@ -144,7 +144,7 @@ TEST_F(Clips, AreClonedAndAssignedWithTheirSources) {
   CPointer<CBase> copy;
   ASSERT_EQ(control->CreateCopy(copy), QV_S_OK);
   auto& plain = dynamic_cast<CRTSClipControl&>(*copy);
-  EXPECT_EQ(plain.Channels.size() + plain.ControlStatic.size(), 0u);
+  EXPECT_EQ(plain.ChannelList.size() + plain.ControlStatic.size(), 0u);
   EXPECT_EQ(plain.Clips.size(), 1u);
 
   PointerMap map;
@@ -156,7 +156,7 @@ TEST_F(Clips, AreClonedAndAssignedWithTheirSources) {
   ASSERT_EQ(control->AssignTo(copy, released), QV_S_OK);
   EXPECT_EQ(plain.ControlStatic, (std::vector<uint8_t>{0, 1, 0}));
   EXPECT_EQ(plain.GetSource(plain.Clips[0]), sources[1]);
-  EXPECT_EQ(control->Channels.size() + control->ControlStatic.size(), 0u);
+  EXPECT_EQ(control->ChannelList.size() + control->ControlStatic.size(), 0u);
 }
 
 TEST_F(Clips, TellWhenTheyStartToAct) {

@@ -1,0 +1,41 @@
+#include "engine/core/animation/depth_counter.h"
+
+#include "engine/core/animation/tamor.h"
+
+namespace QV {
+
+Result DepthCounter::RaiseToKept(CTamor& object, int32_t& kept, Time time, Compute compute) {
+  if (object.Dirty) {
+    const Job job{&object, &kept, time, compute};
+    if (waiting) waiting->push_back(job);
+    else if (const Result result = Settle(job); result.Failed()) return result;
+  }
+  RaiseTo(kept);
+  return QV_S_OK;
+}
+
+// A job that meets Dirty objects waits for them and runs again. In a ring, the second time round finds the
+// object begun, and takes the depth that it has.
+Result DepthCounter::Settle(Job job) {
+  std::vector<Job> jobs;
+  for (;;) {
+    if (job.begun || job.object->Dirty) {
+      job.begun = true;
+      job.object->Dirty = false;
+      const auto before = std::ssize(jobs);
+      DepthCounter depth(&jobs);
+      if (const Result result = job.compute(*job.object, job.time, depth); result.Failed()) return result;
+      if (std::ssize(jobs) == before) {
+        *job.kept = depth;
+      } else {
+        jobs.push_back(job);
+        std::reverse(jobs.begin() + before, jobs.end());
+      }
+    }
+    if (jobs.empty()) return QV_S_OK;
+    job = jobs.back();
+    jobs.pop_back();
+  }
+}
+
+}  // namespace QV

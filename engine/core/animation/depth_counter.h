@@ -1,0 +1,54 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <vector>
+
+#include "base/result.h"
+#include "engine/core/time.h"
+
+namespace QV {
+
+class CTamor;
+
+// Counts how late an object has to be evaluated: after all that it reads. Objects can follow each other in
+// rows of any length, and in rings, so their depths are settled in a loop and not by recursion.
+class DepthCounter {
+ public:
+  // Raises the counter to the depth that an object needs, asking those that it reads.
+  using Compute = Result (*)(CTamor& object, Time time, DepthCounter& depth);
+
+  DepthCounter(int32_t value = 0) : value(value) {}
+  operator int32_t() const { return value; }
+
+  void RaiseTo(int32_t depth) { value = std::max(value, depth); }
+
+  // To the depth that an object keeps in `kept`, which is computed first while the object is Dirty.
+  Result RaiseToKept(CTamor& object, int32_t& kept, Time time, Compute compute);
+
+  // Above what `ask` raises a counter of its own to.
+  template <typename Ask>
+  Result RaiseAbove(Ask ask) {
+    DepthCounter other(waiting);
+    const Result result = ask(other);
+    if (result.Ok()) RaiseTo(other + 1);
+    return result.Failed() ? result : QV_S_OK;
+  }
+
+ private:
+  struct Job {
+    CTamor* object;
+    int32_t* kept;
+    Time time;
+    Compute compute;
+    bool begun = false;
+  };
+
+  explicit DepthCounter(std::vector<Job>* waiting) : waiting(waiting) {}
+  static Result Settle(Job job);
+
+  int32_t value = 0;
+  std::vector<Job>* waiting = nullptr;  // of the loop that asks
+};
+
+}  // namespace QV
