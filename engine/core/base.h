@@ -74,6 +74,8 @@ class CBase {
   int32_t GetVersion() const { return GetClassInfo().Version(); }
   virtual std::string_view StoredName() const { return GetClassInfo().name; }
 
+  virtual CBase* GetNextInChain() const { return nullptr; }
+
   // The class's stored fields, in stored order: measured, written, read or linked by the record.
   virtual void Transfer(Record& record);
 

@@ -5,7 +5,6 @@
 #include <unordered_map>
 
 #include "engine/core/base.h"
-#include "engine/core/revision.h"
 
 namespace QV {
 
@@ -45,7 +44,7 @@ CBase* CreateObject() {
 // Under its own name, or under a second one that files know it by.
 template <typename Class>
 void RegisterClass(std::string_view name = Class::Info.name) {
-  if constexpr (IsInThisRevision(Class::Info.name)) GetClassFactoryMap().Register(name, &CreateObject<Class>);
+  if constexpr (Class::Info.hasRecords) GetClassFactoryMap().Register(name, &CreateObject<Class>);
 }
 
 template <typename... Classes>

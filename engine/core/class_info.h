@@ -39,6 +39,7 @@ struct ClassInfo {
   int32_t major;
   int32_t minor;
   ClassID id;
+  bool hasRecords = true;  // else its owners store what there is to store, if anything
 
   constexpr int32_t Version() const { return major * 100 + minor; }
 

@@ -165,7 +165,9 @@ void Record::TransferAnyLink(AnyLink& link, bool wide, ClassTest test) {
     if (identifier) link.SetPending(loader->Number(identifier));
     else link.Set(nullptr);
   } else {
-    TransferIdentifier(link ? link.Object()->KestID : 0, wide);
+    const CBase* target = link.Object();
+    while (OLDER_REVISION && target && !target->GetClassInfo().hasRecords) target = target->GetNextInChain();
+    TransferIdentifier(target ? target->KestID : 0, wide);
   }
 }
 

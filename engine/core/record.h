@@ -44,6 +44,7 @@ class Record {
   Record& operator=(const Record&) = delete;
 
   bool Reading() const { return mode == Mode::Reading; }
+  bool Writing() const { return mode == Mode::Writing || mode == Mode::Measuring; }
   bool Failed() const { return result.Failed(); }
   Result GetResult() const { return result; }
   void Fail(Result failure);

@@ -22,9 +22,12 @@ struct FixedString {
 template <typename Class, typename Base, FixedString Name, int32_t Major, int32_t Minor>
 class Stored : public Base {
  public:
-  static constexpr ClassInfo Info{Name.text, &Base::Info, InThisRevision({Name.text, Major, Minor}).major,
+  static constexpr ClassInfo Info{Name.text,
+                                  &Base::Info,
+                                  InThisRevision({Name.text, Major, Minor}).major,
                                   InThisRevision({Name.text, Major, Minor}).minor,
-                                  ClassIdFromName(Name.text)};
+                                  ClassIdFromName(Name.text),
+                                  IsInThisRevision(Name.text)};
 
   const ClassInfo& GetClassInfo() const override { return Info; }
 

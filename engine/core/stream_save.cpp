@@ -33,9 +33,12 @@ struct CStream::SaveList {
     Walk walk(Walk::ToBeSaved);
     for (const CPointer<CBase>& root : roots) {
       walk.Start(root);
-      while (CBase* object = walk.Next()) objects.push_back(object);
+      while (CBase* object = walk.Next()) {
+        if (!OLDER_REVISION || object->GetClassInfo().hasRecords) objects.push_back(object);
+      }
     }
-    size = ROOT_MARKER_SIZE * roots.size();
+    const auto hasRecord = [](const CPointer<CBase>& root) { return root->GetClassInfo().hasRecords; };
+    size = ROOT_MARKER_SIZE * static_cast<uint64_t>(std::ranges::count_if(roots, hasRecord));
   }
 
   // Objects encode what they store encoded before they are measured.

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <algorithm>
-#include <cmath>
 #include <cstdint>
 #include <type_traits>
 
@@ -10,7 +8,7 @@
 
 namespace QV {
 
-// Milliseconds on a timeline.
+// Milliseconds on a timeline: whole ones, but for the older revision.
 using Time = std::conditional_t<OLDER_REVISION, float, int32_t>;
 
 inline constexpr Time TIME_ZERO = 0;
@@ -21,13 +19,9 @@ inline constexpr Time TIME_ENDLESS_NEG =
 
 inline constexpr float FPS_60 = 60.0f;
 
-inline double ClampToIntRange(double value) {
-  return std::isnan(value) ? 0 : std::clamp<double>(value, INT32_MIN, INT32_MAX);
-}
-
 // The nearest time, and the nearest end of the timeline for what lies beyond it.
 inline Time ToTime(double milliseconds) {
-  if constexpr (OLDER_REVISION) return static_cast<Time>(ClampToIntRange(milliseconds));
+  if constexpr (OLDER_REVISION) return static_cast<Time>(ClampToInt32(milliseconds));
   else return static_cast<Time>(RoundToInt(milliseconds));
 }
 inline Time AddTimes(Time a, Time b) {
@@ -35,6 +29,17 @@ inline Time AddTimes(Time a, Time b) {
 }
 inline Time SubtractTimes(Time a, Time b) {
   return ToTime(static_cast<double>(a) - static_cast<double>(b));
+}
+
+// The older revision takes two times for the same while they are less than this apart.
+inline constexpr float TIME_TOLERANCE = 0.008333334f;
+
+constexpr bool IsBefore(Time a, Time b) {
+  if constexpr (OLDER_REVISION) return static_cast<float>(b) - static_cast<float>(a) >= TIME_TOLERANCE;
+  else return a < b;
+}
+constexpr bool IsSameTime(Time a, Time b) {
+  return !IsBefore(a, b) && !IsBefore(b, a);
 }
 
 // The nearest time at which a frame begins.

@@ -235,10 +235,10 @@ CQuaternion CPath::GetOrientation(const Vector& direction, const CQuaternion& up
                      direction.Dot(WorldRotate.Row(2))};
   const auto [heading, pitch] = TurnsTo(local);
   CQuaternion rotation = QuaternionFromMatrix3(WorldRotate);
-  rotation *= pitch;
-  rotation *= heading;
-  if (useUp) rotation *= up;
-  return rotation *= PathAxisRotation(axisIndex);
+  rotation = MultiplyQuaternion(rotation, pitch);
+  rotation = MultiplyQuaternion(rotation, heading);
+  if (useUp) rotation = MultiplyQuaternion(rotation, up);
+  return MultiplyQuaternion(rotation, PathAxisRotation(axisIndex));
 }
 
 Result CPath::ApplyControls(Time time) {

@@ -15,9 +15,11 @@ void CBlinkControl::Transfer(Record& record) {
   KeepCurrentWorld(record);
   record.Level(Info);
   record.Link(Dst);
-  if (record.Since(1, 1)) record.Value(Offset);
-  if (record.Reading() && record.Since(1, 1) && !record.Since(1, 2))
-    Offset = {Offset.y, Offset.z, Offset.w, Offset.x};  // w stood first
+  if (record.Since(1, 2)) {
+    record.Value(Offset);
+  } else if (record.Since(1, 1)) {
+    for (float* component : {&Offset.w, &Offset.x, &Offset.y, &Offset.z}) record.Value(*component);
+  }
   record.Value(Contraint);
   record.Value(ConstraintSpace);
   KeyColumns columns(record, Keys);

@@ -50,8 +50,8 @@ Vector Matrix3ToEulerAngles(const CMatrix3& m, EEulerOrder order) {
 
 CQuaternion QuaternionFromEulerAngles(const Vector& angles) {
   CQuaternion rotation = CQuaternion::MakeRotationAxis(Vector::UNIT_Z, angles.z);
-  rotation *= CQuaternion::MakeRotationAxis(Vector::UNIT_Y, angles.y);
-  return rotation *= CQuaternion::MakeRotationAxis(Vector::UNIT_X, angles.x);
+  rotation = MultiplyQuaternion(rotation, CQuaternion::MakeRotationAxis(Vector::UNIT_Y, angles.y));
+  return MultiplyQuaternion(rotation, CQuaternion::MakeRotationAxis(Vector::UNIT_X, angles.x));
 }
 
 }  // namespace QV

@@ -45,6 +45,11 @@ void CKeyframeControl::Transfer(Record& record) {
   tracks.Transfer(record, GetOldStart(record, *this));
   if (!record.Reading()) return;
   record.Check(tracks.MakeKeys(RtsKeys));
+
+  // Older layouts have transforms as they were made; the engine keeps them as their matrix takes apart.
+  if (record.StoredVersion(Info) < Info.Version()) {
+    for (CRts& key : RtsKeys) key = MatrixToRts(RtsToMatrix(key));
+  }
   if (!record.Since(2, 4)) BakeFrequency();
 }
 

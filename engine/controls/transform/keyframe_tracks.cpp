@@ -32,11 +32,6 @@ Value ValueAt(Time time, const std::vector<Time>& times, const std::vector<Value
   return Blend(values[interval.Previous], values[interval.Next], interval.Fraction);
 }
 
-// Transforms were stored as they were made; the engine keeps them as their matrix takes apart.
-CRts Normalize(const CRts& transform) {
-  return MatrixToRts(RtsToMatrix(transform));
-}
-
 }  // namespace
 
 KeyframeTracks::KeyframeTracks(const std::vector<CKeyframeControl::CRtsKey>& keys) {
@@ -103,7 +98,6 @@ Result KeyframeTracks::MakeSharedKeys(std::vector<CKeyframeControl::CRtsKey>& ke
     key.Scale = scales[i];
     key.Rotate = rotations[i];
     key.Translate = positions[i];
-    static_cast<CRts&>(key) = Normalize(key);
   }
   return QV_S_OK;
 }
@@ -126,7 +120,6 @@ Result KeyframeTracks::MergeTracks(std::vector<CKeyframeControl::CRtsKey>& keys)
     key.Rotate = ValueAt(time, rotationTimes, rotations, rotation, CQuaternion::IDENTITY);
     key.Translate = ValueAt(time, positionTimes, positions, position, CVector3<float>::ZERO);
     key.Scale = ValueAt(time, scaleTimes, scales, scale, CVector3<float>::ONE);
-    static_cast<CRts&>(key) = Normalize(key);
   }
   return QV_S_OK;
 }

@@ -36,8 +36,12 @@ void CLinkControl::TransferColumns(Record& record) {
   if (record.Since(2, 6)) {
     columns.Value(&CLinkKey::Adjust);
   } else {
-    columns.Converted([](const CLinkKey& key) { return RtsToMatrix(key.Adjust); },
-                      [](CLinkKey& key, const CMatrix4& matrix) { key.Adjust = MatrixToRts(matrix); });
+    columns.Converted(
+        [](const CLinkKey& key) { return key.StoredAdjust.Of(key.Adjust, RtsToMatrix, MatrixToRts); },
+        [](CLinkKey& key, const CMatrix4& matrix) {
+          key.StoredAdjust.Keep(matrix);
+          key.Adjust = MatrixToRts(matrix);
+        });
   }
   columns.Links(&CLinkKey::LinkObject, record.Since(2, 4));
   columns.Times(2, 6);

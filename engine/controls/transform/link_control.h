@@ -16,6 +16,7 @@ class CLinkControl : public Stored<CLinkControl, CRTSControl, "CLinkControl", 2,
     CLink<CSpatial> LinkObject;  // followed from this time on; null for none
     CRts Adjust;                 // of the target as the object sees it
     int32_t Inherited = OWN_SCALE;
+    [[no_unique_address]] StoredForm<CMatrix4> StoredAdjust = {};
 
     void Transfer(Record& record);
     void DescribeMembers(CMemberVisitor& visitor);

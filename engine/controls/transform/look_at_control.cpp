@@ -11,19 +11,21 @@ namespace {
 
 using Vector = CVector3<float>;
 
-void TransferAngles(Record& record, CQuaternion& rotation) {
-  Vector angles = Matrix3ToEulerAngles(rotation.ToMatrix3(), EEulerOrder::ZYX);
-  record.Value(angles);
-  if (record.Reading()) rotation = QuaternionFromMatrix3(Matrix3FromEulerAngles(EEulerOrder::ZYX, angles));
+void TransferAngles(Record& record, CLookAtControl::CLookKey& key) {
+  key.StoredOffset.Transfer(
+      record, key.Offset,
+      [](const CQuaternion& turn) { return Matrix3ToEulerAngles(turn.ToMatrix3(), EEulerOrder::ZYX); },
+      [](const Vector& angles) {
+        return QuaternionFromMatrix3(Matrix3FromEulerAngles(EEulerOrder::ZYX, angles));
+      });
 }
 
 // One limit for all sides, in half turns; none when it is not positive.
-void TransferSharedLimit(Record& record, CLookAim& aim) {
-  float limit = aim.LeftConstriant / PI;
-  record.Value(limit);
-  if (!record.Reading()) return;
-  aim.LeftConstriant = limit > 0 ? limit * PI : TWO_PI;
-  aim.RightConstriant = aim.UpConstriant = aim.DownConstriant = aim.LeftConstriant;
+void TransferSharedLimit(Record& record, CLookAtControl::CLookKey& key) {
+  key.StoredLimit.Transfer(
+      record, key.LeftConstriant, [](float angle) { return angle / PI; },
+      [](float limit) { return limit > 0 ? limit * PI : TWO_PI; });
+  if (record.Reading()) key.RightConstriant = key.UpConstriant = key.DownConstriant = key.LeftConstriant;
 }
 
 }  // namespace
@@ -34,7 +36,7 @@ void CLookAtControl::CLookKey::Transfer(Record& record) {
   record.Value(LookDir);
   record.Value(UpDir);
   if (record.Since(1, 1)) record.Value(Offset);
-  else TransferAngles(record, Offset);
+  else TransferAngles(record, *this);
   record.Value(Weight);
   if (record.Since(1, 2)) {
     record.Value(LeftConstriant);
@@ -79,9 +81,7 @@ void CLookAtControl::Transfer(Record& record) {
   if (!record.Since(2, 4)) return TransferOldKeys(record);
   record.Keys(Keys);
   if (record.Since(2, 5)) record.Value(BasicAxis);
-  if (!record.Reading()) return;
-  for (CLookKey& key : Keys) key.Time = UnscaleTime(key.Time);
-  Frequency = 1;
+  if (record.Reading()) DivideByFrequency(*this, Keys);
 }
 
 void CLookAtControl::TransferOldKeys(Record& record) {
@@ -90,7 +90,7 @@ void CLookAtControl::TransferOldKeys(Record& record) {
   columns.Records(48, [&record](CLookKey& key) {
     record.Value(key.LookDir);
     record.Value(key.UpDir);
-    TransferAngles(record, key.Offset);
+    TransferAngles(record, key);
     record.Skip<float>();
     record.Value(key.Weight);
     TransferSharedLimit(record, key);

@@ -16,6 +16,8 @@ class CLookAtControl : public Stored<CLookAtControl, CRTSControl, "CLookAtContro
                                     ClassIdFromName("CLookAtControlCLookKey")};
     CLink<CSpatial> TargetObject;  // null leaves the control's target as it stands
     CLink<CSpatial> RefObject;     // whose Y axis is up; null for BasicAxis
+    [[no_unique_address]] StoredForm<CVector3<float>> StoredOffset = {};
+    [[no_unique_address]] StoredForm<float> StoredLimit = {};
 
     void Transfer(Record& record);
     void DescribeMembers(CMemberVisitor& visitor);

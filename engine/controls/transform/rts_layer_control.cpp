@@ -13,8 +13,8 @@ namespace {
 void Stack(CRts& local, const CRts& added) {
   local.Sign = std::min(local.Sign, added.Sign);
   local.Scale = {local.Scale.x * added.Scale.x, local.Scale.y * added.Scale.y, local.Scale.z * added.Scale.z};
-  local.Stretch *= added.Stretch;
-  local.Rotate *= added.Rotate;
+  local.Stretch = MultiplyQuaternion(local.Stretch, added.Stretch);
+  local.Rotate = MultiplyQuaternion(local.Rotate, added.Rotate);
   local.Translate += added.Translate;
 }
 

@@ -23,7 +23,7 @@ Result CRTSOffsetControl::UpdateControls(Time) {
   if (const Result result = CanEvaluate(); result != QV_S_OK) return result;
   const CSpatial& target = *GetTarget();
   Local = target.Local;
-  Local.Rotate *= QuaternionFromEulerAngles(RotateOffset);
+  Local.Rotate = MultiplyQuaternion(Local.Rotate, QuaternionFromEulerAngles(RotateOffset));
   UpdateWorldParts();
   Sticky = StickyRange{target.Sticky.Enable, target.Sticky.Start, target.Sticky.End};
   return QV_S_OK;

@@ -143,7 +143,7 @@ Result CShareControl::UpdateControls(Time) {
   if (const Result result = CanEvaluate(); result != QV_S_OK) return result;
   Local = SumShares(GetTarget()->Basis);
   Local.Scale = {Local.Scale.x * SOffset.x, Local.Scale.y * SOffset.y, Local.Scale.z * SOffset.z};
-  Local.Rotate *= QuaternionFromEulerAngles(ROffset);
+  Local.Rotate = MultiplyQuaternion(Local.Rotate, QuaternionFromEulerAngles(ROffset));
   Local.Translate += TOffset;
   UpdateWorldParts();
   return QV_S_OK;

@@ -94,13 +94,15 @@ Result CControl::SetTarget(CTamor* object) {
 void CControl::CollectActiveStarts(Time time, Time duration, std::vector<ActiveStart>& starts) const {
   constexpr float range = 200;
   const Time start = ScaleTime(time);
-  if (start >= 0 && start < GetEndTime()) starts.push_back({time, Priority, range});
+  const Time end = GetEndTime();
+  if (start >= 0 && (OLDER_REVISION ? !IsBefore(end, start) : start < end))
+    starts.push_back({time, Priority, range});
   else if (start < 0 && AddTimes(start, ScaleTime(duration)) > 0)
     starts.push_back({UnscaleTime(0), Priority, range});
 }
 
 int CControl::QueryLatestEvent(Time time, Activity& best) const {
-  if (!Active || time < best.Start || !(best.Priority < Priority)) return 0;
+  if (!Active || IsBefore(time, best.Start) || !(best.Priority < Priority)) return 0;
   best = {time, time, Priority};
   return 2;
 }
@@ -118,8 +120,8 @@ Time CControl::MapRepeatTime(Time time, Time length, int32_t& cycle) const {
   const Time local = ScaleTime(time);
   if (Repeat == ERepeatType::RT_CLAMP || local <= 0) return local;
   if (length <= 0) return 0;
-  cycle = static_cast<int32_t>(ClampToIntRange(static_cast<double>(local) / length));
   const float passes = static_cast<float>(local) / static_cast<float>(length);
+  cycle = static_cast<int32_t>(ClampToInt32(OLDER_REVISION ? passes : static_cast<double>(local) / length));
   const float fraction = passes - static_cast<float>(cycle);
   const Time within = ToTime(static_cast<float>(length) * fraction);
   return Repeat != ERepeatType::RT_WRAP && cycle % 2 == 1 ? length - within : within;

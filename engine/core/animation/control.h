@@ -29,6 +29,7 @@ class CControl : public Stored<CControl, CTamor, "CControl", 2, 4> {
   void DescribeMembers(CMemberVisitor& visitor) override;
   bool HasContent() override { return Object || CTamor::HasContent(); }
 
+  CBase* GetNextInChain() const override { return NextControl; }
   void SetNextControl(CControl* control);
   bool HasParentObjects() const { return !ParentObject.empty(); }
   static constexpr size_t MOST_PARENTS = 1024;  // a file could have any number, each compared with all others

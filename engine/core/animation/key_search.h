@@ -1,8 +1,10 @@
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <span>
+#include <type_traits>
 #include <vector>
 
 #include "engine/core/time.h"
@@ -38,22 +40,22 @@ template <typename Key>
 KeyMatch FindTimeIndex(Time time, std::span<const Key> keys, size_t start, size_t& index) {
   index = start;
   if (keys.empty()) return KeyMatch::NoKeys;
-  if (time < TimeOf(keys.front())) {
+  if (IsBefore(time, TimeOf(keys.front()))) {
     index = 0;
     return KeyMatch::BeforeFirst;
   }
-  if (time > TimeOf(keys.back())) {
+  if (IsBefore(TimeOf(keys.back()), time)) {
     index = keys.size() - 1;
     return KeyMatch::AfterLast;
   }
   if (index >= keys.size()) index = 0;
-  if (time == TimeOf(keys[index])) return KeyMatch::OnKey;
-  if (time < TimeOf(keys[index])) {
-    while (TimeOf(keys[index]) > time) --index;
+  if (IsSameTime(time, TimeOf(keys[index]))) return KeyMatch::OnKey;
+  if (IsBefore(time, TimeOf(keys[index]))) {
+    while (IsBefore(time, TimeOf(keys[index]))) --index;
     return KeyMatch::Backward;
   }
-  while (index + 1 < keys.size() && TimeOf(keys[index + 1]) <= time) ++index;
-  return TimeOf(keys[index]) == time ? KeyMatch::OnKey : KeyMatch::Forward;
+  while (index + 1 < keys.size() && !IsBefore(time, TimeOf(keys[index + 1]))) ++index;
+  return IsSameTime(time, TimeOf(keys[index])) ? KeyMatch::OnKey : KeyMatch::Forward;
 }
 
 // The two keys around a time, and how far the time is from one to the other. They are the same at a key, and
@@ -78,8 +80,9 @@ KeyMatch FindTimeInterval(Time time, std::span<const Key> keys, size_t& cursor, 
   if (cursor + 1 == keys.size()) return match;
   interval.Next = cursor + 1;
   const double previous = TimeOf(keys[cursor]);  // the distance of two times can exceed a time
-  interval.Fraction =
-      static_cast<float>(time - previous) / static_cast<float>(TimeOf(keys[cursor + 1]) - previous);
+  using Real = std::conditional_t<OLDER_REVISION, double, float>;
+  interval.Fraction = static_cast<float>(static_cast<Real>(std::max(time - previous, 0.0)) /
+                                         static_cast<Real>(TimeOf(keys[cursor + 1]) - previous));
   return match;
 }
 

@@ -27,6 +27,10 @@ void CTransitionKey::DescribeMembers(CMemberVisitor& visitor) {
 }
 
 float EaseValue(float t, ETransitionType type, float strength) {
+  if constexpr (OLDER_REVISION) {  // knows no strength, and steps only past the key
+    if (type == ETransitionType::TT_STEP) return 0;
+    strength = 50;
+  }
   const float exponent =
       strength <= 50 ? 1.0f + (strength - 1.0f) * 0.020408163f : 2.0f + (strength - 50.0f) * 0.16f;
   const auto easeIn = [exponent](float x) { return PowFloat(x, exponent); };

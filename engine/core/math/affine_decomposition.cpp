@@ -259,12 +259,12 @@ CQuaternion ClosestStretchRotation(CQuaternion stretch, CVector3<float>& factors
   if (k.x == k.z) {
     constexpr CQuaternion TURN{ROOT_HALF, 0, 0, ROOT_HALF};
     std::swap(k.y, k.z);
-    return ClosestFreeRotation(stretch *= TURN, TURN, k);
+    return ClosestFreeRotation(MultiplyQuaternion(stretch, TURN), TURN, k);
   }
   if (k.y == k.z) {
     constexpr CQuaternion TURN{0, ROOT_HALF, 0, ROOT_HALF};
     std::swap(k.x, k.z);
-    return ClosestFreeRotation(stretch *= TURN, TURN, k);
+    return ClosestFreeRotation(MultiplyQuaternion(stretch, TURN), TURN, k);
   }
   return ClosestAxisPermutation(stretch, k);
 }

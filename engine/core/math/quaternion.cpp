@@ -44,8 +44,8 @@ CQuaternion FlatDirectionToRotation(const CVector3<float>& direction, const CQua
   Vector heading{direction.x, direction.y, 0};
   heading.Normalize();
   CQuaternion rotation = QuaternionFromVectors(Vector::UNIT_X, heading, Vector::UNIT_Z);
-  if (useExtra) rotation *= extra;
-  return rotation *= PathAxisRotation(axisIndex);
+  if (useExtra) rotation = MultiplyQuaternion(rotation, extra);
+  return MultiplyQuaternion(rotation, PathAxisRotation(axisIndex));
 }
 
 }  // namespace QV

@@ -3,6 +3,7 @@
 #include <array>
 
 #include "engine/core/math/matrix.h"
+#include "engine/core/revision.h"
 
 namespace QV {
 
@@ -17,6 +18,7 @@ struct CQuaternion {
 
   [[nodiscard]] CMatrix3 ToMatrix3() const;
 
+  // The older revision multiplies in the other order: what both share calls MultiplyQuaternion.
   CQuaternion& operator*=(const CQuaternion& q);
 
   friend constexpr bool operator==(const CQuaternion&, const CQuaternion&) = default;
@@ -38,20 +40,20 @@ inline CMatrix3 CQuaternion::ToMatrix3() const {
            element(1 - 2 * dx * dx - 2 * dy * dy)}};
 }
 
-// The only quaternion product: every other one goes through it.
-inline CQuaternion& CQuaternion::operator*=(const CQuaternion& q) {
-  const double x1 = x, y1 = y, z1 = z, w1 = w;
-  const double x2 = q.x, y2 = q.y, z2 = q.z, w2 = q.w;
-  x = static_cast<float>(w1 * x2 + x1 * w2 + y1 * z2 - z1 * y2);
-  y = static_cast<float>(w1 * y2 + y1 * w2 + z1 * x2 - x1 * z2);
-  z = static_cast<float>(w1 * z2 + z1 * w2 + x1 * y2 - y1 * x2);
-  w = static_cast<float>(w1 * w2 - x1 * x2 - y1 * y2 - z1 * z2);
-  return *this;
+// Turns by b, then by a.
+[[nodiscard]] inline CQuaternion MultiplyQuaternion(const CQuaternion& a, const CQuaternion& b) {
+  const double x1 = a.x, y1 = a.y, z1 = a.z, w1 = a.w;
+  const double x2 = b.x, y2 = b.y, z2 = b.z, w2 = b.w;
+  return {static_cast<float>(w1 * x2 + x1 * w2 + y1 * z2 - z1 * y2),
+          static_cast<float>(w1 * y2 + y1 * w2 + z1 * x2 - x1 * z2),
+          static_cast<float>(w1 * z2 + z1 * w2 + x1 * y2 - y1 * x2),
+          static_cast<float>(w1 * w2 - x1 * x2 - y1 * y2 - z1 * z2)};
 }
 
-[[nodiscard]] inline CQuaternion MultiplyQuaternion(CQuaternion a, const CQuaternion& b) {
-  return a *= b;
+inline CQuaternion& CQuaternion::operator*=(const CQuaternion& q) {
+  return *this = OLDER_REVISION ? MultiplyQuaternion(q, *this) : MultiplyQuaternion(*this, q);
 }
+
 [[nodiscard]] constexpr CQuaternion ConjugateQuaternion(const CQuaternion& q) {
   return {-q.x, -q.y, -q.z, q.w};
 }

@@ -7,13 +7,16 @@
 
 namespace QV {
 
-// The nearest integer, halves away from zero. What no int32 can hold gives the nearest one, NaN gives 0.
+// What no int32 can hold gives the nearest one, NaN gives 0.
+inline double ClampToInt32(double value) {
+  if (std::abs(value) <= INT32_MAX) [[likely]]
+    return value;
+  return std::isnan(value) ? 0 : std::clamp<double>(value, INT32_MIN, INT32_MAX);
+}
+
+// The nearest integer, halves away from zero.
 inline int32_t RoundToInt(double value) {
-  if (std::isnan(value)) return 0;
-  const double shifted = value > 0 ? value + 0.5 : value - 0.5;
-  if (shifted >= std::numeric_limits<int32_t>::max()) return std::numeric_limits<int32_t>::max();
-  if (shifted <= std::numeric_limits<int32_t>::min()) return std::numeric_limits<int32_t>::min();
-  return static_cast<int32_t>(shifted);
+  return static_cast<int32_t>(ClampToInt32(value + std::copysign(0.5, value)));
 }
 
 inline constexpr float ZERO_TOLERANCE = 1e-5f;

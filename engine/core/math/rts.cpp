@@ -36,7 +36,7 @@ CRts MatrixToRts(const CMatrix4& matrix) {
   const StretchParts stretch = DiagonalizeStretch(polar.Stretch);
   rts.Scale = stretch.Factors;
   rts.Stretch = QuaternionFromMatrix3(stretch.Axes);
-  rts.Stretch *= ClosestStretchRotation(rts.Stretch, rts.Scale);
+  rts.Stretch = MultiplyQuaternion(rts.Stretch, ClosestStretchRotation(rts.Stretch, rts.Scale));
   return rts;
 }
 

@@ -9,6 +9,7 @@ class CCustomData : public Stored<CCustomData, CBase, "CCustomData", 2, 3> {
  public:
   CPointer<CCustomData> NextRecord;
 
+  CBase* GetNextInChain() const override { return NextRecord; }
   void SetNextRecord(CCustomData* record);
 
   void Transfer(Record& record) override;

@@ -38,7 +38,7 @@ void CGeometry::Transfer(Record& record) {
 
 // Up to version 2.01 a geometry had the vertices of its only level of detail inside itself.
 void CGeometry::TransferInlineData(Record& record) {
-  if (record.Reading()) GeometryDataList.assign(1, MakeObject<CGeometryData>());
+  if (record.Reading()) GeometryDataList.assign(1, MakeInlineData());
   CGeometryData none;
   CGeometryData& data = GeometryDataList.empty() || !GeometryDataList[0] ? none : *GeometryDataList[0];
   data.TransferVertices(record);

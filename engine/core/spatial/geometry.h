@@ -54,6 +54,7 @@ class CGeometry : public Stored<CGeometry, CSpatial, "CGeometry", 2, 5> {
   Result SetGeometryDataAt(size_t index, CGeometryData* data);
 
  protected:
+  virtual CPointer<CGeometryData> MakeInlineData() const { return MakeObject<CGeometryData>(); }
   Result ResolveOwnNames(CBase& root) override;
 
  private:

@@ -13,19 +13,11 @@
 namespace QV {
 namespace {
 
-// Before transform values, the basis was stored as a matrix, later as its parts.
-void TransferOldBasis(Record& record, CRts& basis) {
-  CMatrix4 matrix = RtsToMatrix(basis);
-  if (record.Since(2, 0)) {
-    auto [rotation, translation, scale] = DecomposeMatrixToRotation(matrix);
-    record.Value(rotation);
-    record.Value(translation);
-    record.Value(scale);
-    matrix = ComposeScaledMatrix(rotation, translation, scale);
-  } else {
-    record.Value(matrix);
-  }
-  if (record.Reading()) basis = MatrixToRts(matrix);
+ScaledMatrixParts RtsToMatrixParts(const CRts& rts) {
+  return DecomposeMatrixToRotation(RtsToMatrix(rts));
+}
+CRts MatrixPartsToRts(const ScaledMatrixParts& parts) {
+  return MatrixToRts(ComposeScaledMatrix(parts.Rotation, parts.Translation, parts.Scale));
 }
 
 }  // namespace
@@ -34,7 +26,8 @@ void CSpatial::Transfer(Record& record) {
   CTamor::Transfer(record);
   record.Level(Info);
   if (record.Since(2, 6)) record.Value(Basis);
-  else TransferOldBasis(record, Basis);
+  else if (record.Since(2, 0)) storedBasis.Transfer(record, Basis, RtsToMatrixParts, MatrixPartsToRts);
+  else StoredForm<CMatrix4>().Transfer(record, Basis, RtsToMatrix, MatrixToRts);
   if (!record.Since(2, 0)) {
     record.Value(Active);
     record.SkipBytes(uint64_t{4} * record.Count(0, 4));

@@ -6,6 +6,7 @@
 #include "engine/core/math/bound.h"
 #include "engine/core/math/rts.h"
 #include "engine/core/math/world_parts.h"
+#include "engine/core/stored_form.h"
 
 namespace QV {
 
@@ -84,6 +85,8 @@ class CSpatial : public Stored<CSpatial, CTamor, "CSpatial", 2, 7>, public CWorl
 
  private:
   Result RaiseAboveSources(Time time, DepthCounter& depth);
+
+  [[no_unique_address]] StoredForm<ScaledMatrixParts> storedBasis;
 };
 
 }  // namespace QV

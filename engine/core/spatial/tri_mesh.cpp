@@ -11,7 +11,11 @@ void CTriMesh::Transfer(Record& record) {
   CGeometry::Transfer(record);
   record.Level(Info);
   if (!record.Since(2, 5)) return record.UnknownLayout();
-  record.Links(MorphData);
+  if (record.StoredVersion(CGeometry::Info) > 201) return record.Links(MorphData);
+
+  // Where the geometry has its vertices inside itself, so has the mesh its triangles.
+  if (CTriMeshData* data = GetMeshData(0)) return data->TransferTriangles(record);
+  CTriMeshData().TransferTriangles(record);
 }
 
 void CTriMesh::ForEachPart(Parts& parts) {

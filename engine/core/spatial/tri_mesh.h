@@ -20,6 +20,9 @@ class CTriMesh : public Stored<CTriMesh, CGeometry, "CTriMesh", 2, 5> {
   // them into the world and renews the normals, so far as no control has done that.
   Result ApplyControls(Time time) override;
 
+ protected:
+  CPointer<CGeometryData> MakeInlineData() const override { return MakeObject<CTriMeshData>(); }
+
  private:
   Result RestoreVertices();
   void UpdateNormals();

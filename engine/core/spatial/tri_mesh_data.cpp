@@ -30,6 +30,10 @@ void ComputeNormals(std::span<const CVector3<float>> positions, std::span<const 
 void CTriMeshData::Transfer(Record& record) {
   CGeometryData::Transfer(record);
   record.Level(Info);
+  TransferTriangles(record);
+}
+
+void CTriMeshData::TransferTriangles(Record& record) {
   record.Value(TriangleQuantity);
   if (TriangleQuantity < 0) return record.Fail(QV_E_STREAM);
   const size_t triangles = static_cast<size_t>(TriangleQuantity);

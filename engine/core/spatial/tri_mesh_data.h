@@ -40,6 +40,9 @@ class CTriMeshData : public Stored<CTriMeshData, CGeometryData, "CTriMeshData", 
   void ListDataControlled(DataCollector& collector) override;
   bool CompareContent(const CGeometryData* other) const override;
 
+  // The triangles alone, as old meshes store them inside themselves.
+  void TransferTriangles(Record& record);
+
   void ClearTriangles();
   Result SetTriangleQuantity(size_t count);
   Result AddUvwMap(CUvwMap* map);

@@ -12,11 +12,23 @@
 #include "engine/scene/cameras/camera_switcher_control.h"
 
 namespace QV {
+namespace {
+
+using KeySpan = std::span<const CCameraSwitcherControl::CCameraKey>;
+
+KeySpan FindKeys(const CControl* chain) {
+  for (; chain; chain = chain->NextControl) {
+    if (const auto* control = dynamic_cast<const CCameraSwitcherControl*>(chain)) return control->Keys;
+  }
+  return {};
+}
+
+}  // namespace
 
 void CCameraSwitcher::Transfer(Record& record) {
   CTamor::Transfer(record);
   record.Level(Info);
-  if (!record.Since(1, 5)) return ReadWithKeys(record);
+  if (!record.Since(1, 5)) return TransferWithKeys(record);
   record.Link(OwnCamera);
   record.Value(Mode);
   record.Link(SelectedCamera);
@@ -25,10 +37,14 @@ void CCameraSwitcher::Transfer(Record& record) {
 }
 
 // Before version 1.05 the switcher had the keys of its control, as a list of cameras and one of times.
-void CCameraSwitcher::ReadWithKeys(Record& record) {
+void CCameraSwitcher::TransferWithKeys(Record& record) {
   const bool wide = record.Since(1, 3);
   std::vector<CLink<CCamera>> cameras;
   std::vector<Time> times;
+  for (const auto& key : record.Writing() ? FindKeys(Controls) : KeySpan()) {
+    cameras.push_back(key.Camera);
+    times.push_back(key.Time);
+  }
   record.Links(cameras, wide);
   record.Times(times, 1, 4);
   record.Link(OwnCamera, wide);

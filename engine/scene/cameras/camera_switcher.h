@@ -31,7 +31,7 @@ class CCameraSwitcher : public Stored<CCameraSwitcher, CTamor, "CCameraSwitcher"
   void ListDataControlled(DataCollector& collector) override;
 
  private:
-  void ReadWithKeys(Record& record);
+  void TransferWithKeys(Record& record);
 };
 
 }  // namespace QV

@@ -67,7 +67,7 @@ Result CCameraSwitcherControl::ApplyControls(Time time) {
 }
 
 Result CCameraSwitcherControl::ApplyData() {
-  auto* switcher = dynamic_cast<CCameraSwitcher*>(Object.Get());
+  auto* switcher = GetTargetAs<CCameraSwitcher>();
   if (!switcher || switcher->Mode == ECameraMode::CM_Browse) return QV_S_FALSE;
   switcher->UpdatedCamera = UpdateCamera;
   return QV_S_OK;
