@@ -37,7 +37,7 @@ void LoadObjects(benchmark::State& state) {
   MeasureLoad(state, file);
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }
-BENCHMARK(LoadObjects)->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::MILLISECOND);
+BENCHMARK(LoadObjects)->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
 
 void SaveObjects(benchmark::State& state) {
   CStream stream;
@@ -53,7 +53,7 @@ void SaveObjects(benchmark::State& state) {
   }
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }
-BENCHMARK(SaveObjects)->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::MILLISECOND);
+BENCHMARK(SaveObjects)->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
 
 CPointer<CTriMeshData> MakeMesh(size_t vertices) {
   auto mesh = MakeObject<CTriMeshData>();
@@ -75,7 +75,7 @@ void CopyMeshBytes(benchmark::State& state) {
   }
   state.SetBytesProcessed(state.iterations() * static_cast<int64_t>(file.size()));
 }
-BENCHMARK(CopyMeshBytes)->Unit(benchmark::MILLISECOND);
+BENCHMARK(CopyMeshBytes)->Unit(benchmark::kMillisecond);
 
 void LoadMesh(benchmark::State& state) {
   RegisterCoreClasses();
@@ -86,7 +86,7 @@ void LoadMesh(benchmark::State& state) {
   }
   state.SetBytesProcessed(state.iterations() * static_cast<int64_t>(file.size()));
 }
-BENCHMARK(LoadMesh)->Unit(benchmark::MILLISECOND);
+BENCHMARK(LoadMesh)->Unit(benchmark::kMillisecond);
 
 void SaveMesh(benchmark::State& state) {
   CStream stream;
@@ -103,7 +103,7 @@ void SaveMesh(benchmark::State& state) {
   }
   state.SetBytesProcessed(state.iterations() * size);
 }
-BENCHMARK(SaveMesh)->Unit(benchmark::MILLISECOND);
+BENCHMARK(SaveMesh)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace QV

@@ -129,7 +129,7 @@ void Compare(benchmark::State& state, std::span<const Sound> channels, int bitRa
     signalToNoise += SignalToNoise(channels[i], decoded[i], encoded.delay) / channels.size();
     noiseToMask += NoiseToMask(channels[i], decoded[i], encoded.delay) / channels.size();
   }
-  state.counters["realtime"] = benchmark::Counter(SECONDS * state.iterations(), benchmark::Counter::IS_RATE);
+  state.counters["realtime"] = benchmark::Counter(SECONDS * state.iterations(), benchmark::Counter::kIsRate);
   state.counters["kbit/s"] = bytes * 8.0 * SAMPLE_RATE / FRAME_SAMPLES / encoded.frames.size() / 1000;
   state.counters["SNR"] = signalToNoise;
   state.counters["NMR"] = noiseToMask;
@@ -155,7 +155,7 @@ int main(int argc, char** argv) {
         benchmark::RegisterBenchmark(title.c_str(), [&channels = channels, bitRate,
                                                      encoder](benchmark::State& state) {
           Compare(state, channels, bitRate, encoder);
-        })->Unit(benchmark::MILLISECOND);
+        })->Unit(benchmark::kMillisecond);
       }
     }
   }

@@ -56,7 +56,7 @@ void WriteBlocks(benchmark::State& state) {
   }
   state.SetBytesProcessed(state.iterations() * GIGA);
 }
-BENCHMARK(WriteBlocks)->Unit(benchmark::MILLISECOND)->MinWarmUpTime(1)->MinTime(3)->UseRealTime();
+BENCHMARK(WriteBlocks)->Unit(benchmark::kMillisecond)->MinWarmUpTime(1)->MinTime(3)->UseRealTime();
 
 void WritePlainMapping(benchmark::State& state) {
   for (auto _ : state) {
@@ -73,7 +73,7 @@ void WritePlainMapping(benchmark::State& state) {
   }
   state.SetBytesProcessed(state.iterations() * GIGA);
 }
-BENCHMARK(WritePlainMapping)->Unit(benchmark::MILLISECOND)->MinWarmUpTime(1)->MinTime(3)->UseRealTime();
+BENCHMARK(WritePlainMapping)->Unit(benchmark::kMillisecond)->MinWarmUpTime(1)->MinTime(3)->UseRealTime();
 
 }  // namespace
 }  // namespace QV

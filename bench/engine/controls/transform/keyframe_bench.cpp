@@ -61,7 +61,7 @@ void UpdateScene(benchmark::State& state) {
   }
   state.SetItemsProcessed(state.iterations() * static_cast<int64_t>(nodes.size()));
 }
-BENCHMARK(UpdateScene)->Unit(benchmark::MILLISECOND);
+BENCHMARK(UpdateScene)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace QV

@@ -53,7 +53,7 @@ void LoadScene(benchmark::State& state) {
   state.SetItemsProcessed(state.iterations() * OBJECT_COUNT);
   state.SetBytesProcessed(state.iterations() * static_cast<int64_t>(file.size()));
 }
-BENCHMARK(LoadScene)->DenseRange(Nodes, Materials)->Unit(benchmark::MILLISECOND);
+BENCHMARK(LoadScene)->DenseRange(Nodes, Materials)->Unit(benchmark::kMillisecond);
 
 void SaveScene(benchmark::State& state) {
   const CPointer<CNode> root = MakeScene(state.range(0));
@@ -64,7 +64,7 @@ void SaveScene(benchmark::State& state) {
   state.SetItemsProcessed(state.iterations() * OBJECT_COUNT);
   state.SetBytesProcessed(state.iterations() * static_cast<int64_t>(size));
 }
-BENCHMARK(SaveScene)->DenseRange(Nodes, Materials)->Unit(benchmark::MILLISECOND);
+BENCHMARK(SaveScene)->DenseRange(Nodes, Materials)->Unit(benchmark::kMillisecond);
 
 void EvaluateLights(benchmark::State& state) {
   const CPointer<CNode> root = MakeScene(Lights);
@@ -73,7 +73,7 @@ void EvaluateLights(benchmark::State& state) {
   }
   state.SetItemsProcessed(state.iterations() * OBJECT_COUNT / 2);
 }
-BENCHMARK(EvaluateLights)->Unit(benchmark::MILLISECOND);
+BENCHMARK(EvaluateLights)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace QV

@@ -30,13 +30,13 @@ void ComputeTree(benchmark::State& state) {
   state.counters["triangles"] = static_cast<double>(nTriangles);
   state.SetItemsProcessed(state.iterations() * static_cast<int64_t>(nTriangles));
 }
-BENCHMARK(ComputeTree)->Unit(benchmark::MILLISECOND)->Arg(50)->Arg(100)->Arg(150)->Arg(200);
+BENCHMARK(ComputeTree)->Unit(benchmark::kMillisecond)->Arg(50)->Arg(100)->Arg(150)->Arg(200);
 
 void LoadTree(benchmark::State& state) {
   const Bytes vModel = SampleTree();
   for (auto _ : state) benchmark::DoNotOptimize(CSylvraneRT().LoadTree(vModel));
 }
-BENCHMARK(LoadTree)->Unit(benchmark::MICROSECOND);
+BENCHMARK(LoadTree)->Unit(benchmark::kMicrosecond);
 
 }  // namespace
 }  // namespace Sylvrane
