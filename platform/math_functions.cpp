@@ -59,39 +59,10 @@ Quaternion RotationMatrix(std::span<const float, 9> m) {
   return q;
 }
 
-namespace {
-
-// sin(share * angle) / sin(angle), as a series that is exact to a float for angles above this cosine.
-constexpr double SERIES_COSINE = 0.8;
-double ShareOfSine(double share, double cosine) {
-  double sum = 1;
-  const auto addTerm = [&](double i) {
-    sum = 1 + (cosine - 1) * (share * share - i * i) * (1 / (i * (2 * i + 1))) * sum;
-  };
-  addTerm(6), addTerm(5), addTerm(4), addTerm(3), addTerm(2), addTerm(1);
-  return share * sum;
-}
-
-}  // namespace
-
-Quaternion Slerp(const Quaternion& a, const Quaternion& b, float t) {
-  double cosine = 0;
-  for (int i = 0; i < 4; ++i) cosine += static_cast<double>(a[i]) * b[i];
-  const double side = cosine < 0 ? -1 : 1;
-  cosine *= side;
-
-  double fromA, fromB;
-  if (cosine > SERIES_COSINE) {  // as between most keys: much faster than the exact functions
-    fromA = ShareOfSine(1.0 - t, cosine);
-    fromB = ShareOfSine(t, cosine);
-  } else {
-    const double part = t * std::acos(cosine);
-    fromB = std::sin(part) / std::sqrt(1 - cosine * cosine);
-    fromA = std::cos(part) - cosine * fromB;
-  }
-  Quaternion q;
-  for (int i = 0; i < 4; ++i) q[i] = static_cast<float>(fromA * a[i] + side * fromB * b[i]);
-  return q;
+std::array<double, 2> SlerpShares(double cosine, float t) {
+  const double part = t * std::acos(cosine);
+  const double fromB = std::sin(part) / std::sqrt(1 - cosine * cosine);
+  return {std::cos(part) - cosine * fromB, fromB};
 }
 
 }  // namespace QV::PlatformMath

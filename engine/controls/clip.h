@@ -73,6 +73,9 @@ class CClip : public CLayer<T> {
     parts.Each(ControlStatic, [](uint8_t) {});  // a copy without sources has no flags
   }
 
+  // Two clips that blend may play the same source.
+  bool EvaluatesPartsTwice() const override { return Takeover == ClipSearch::ByStart && Clips.size() > 1; }
+
   void DescribeMembers(CMemberVisitor& visitor) override {
     DescribeClips(visitor, Clips, ControlStatic);
     T::DescribeMembers(visitor);
@@ -92,11 +95,6 @@ class CClip : public CLayer<T> {
     for (uint8_t& flag : ControlStatic) flag = flag != 0;
   }
 
-  // Two clips that blend may play the same source.
-  unsigned ChannelRules() const override {
-    return CLayer<T>::ChannelRules() |
-           (Takeover == ClipSearch::ByStart && Clips.size() > 1 ? Parts::Twice : 0u);
-  }
   void ForEachChannelValue(const ChannelValues& values) override { values.Keep(ControlStatic); }
 
   // --- What plays. These times are the control's own: each class says how it scales or repeats them. ---

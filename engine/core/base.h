@@ -63,10 +63,10 @@ class CBase {
  public:
   static constexpr ClassInfo Info{"CBase", nullptr, 2, 1, ClassIdFromName("CBase")};
 
-  bool Modified = false;  // set by whoever changes what is stored
-  bool Marked = false;
   std::u16string Name;
   const ObjectID KestID;  // stands for the object in a file
+  bool Modified = false;  // set by whoever changes what is stored
+  bool Marked = false;
 
   virtual ~CBase();
 
@@ -74,13 +74,13 @@ class CBase {
   int32_t GetVersion() const { return GetClassInfo().Version(); }
   virtual std::string_view StoredName() const { return GetClassInfo().name; }
 
-  virtual CBase* GetNextInChain() const { return nullptr; }
-
   // The class's stored fields, in stored order: measured, written, read or linked by the record.
   virtual void Transfer(Record& record);
 
   // The links of the class, in the order in which they are walked.
   virtual void ForEachPart(Parts&) {}
+  virtual CBase* GetNextInChain() const { return nullptr; }
+  virtual bool EvaluatesPartsTwice() const { return false; }
 
   virtual void DescribeMembers(CMemberVisitor& visitor);
 
@@ -155,7 +155,7 @@ class CBase {
   friend class CWeakLink;
   friend class Walk;
 
-  enum class WalkState : uint8_t { None, Open, Done };
+  enum class WalkState : uint16_t { None, Open, Done };
 
   static void Destroy(CBase* object);
   Result CloneTree(PointerMap& map, std::vector<std::pair<const CBase*, CPointer<CBase>>>& made) const;
@@ -165,8 +165,8 @@ class CBase {
     return *anchor;
   }
 
-  WalkState walk = WalkState::None;  // only while a walk is under way
-  uint16_t depthBelow = 0;           // likewise
+  WalkState walk : 2 = WalkState::None;  // only while a walk is under way
+  uint16_t depthBelow : 14 = 0;          // likewise
   uint32_t references = 0;
   Anchor* anchor = nullptr;  // made for the first weak link or listener
   union {

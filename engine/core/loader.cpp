@@ -135,7 +135,7 @@ CBase* Loader::Target(size_t number, bool owned) {
   if (owned) {
     const bool shared = target.depth != 0;
     target.depth = std::max(target.depth, static_cast<uint16_t>(objects[current].depth + 1));
-    suspicious |= index <= current || shared || target.depth > HARMLESS_DEPTH;
+    suspicious |= index <= current || shared || target.depth >= MAX_DEPTH;
   }
   return target.object;
 }
@@ -144,7 +144,9 @@ void Loader::TransferLinks() {
   Record links(Record::Mode::Linking, record.fileVersion);
   links.loader = this;
   for (current = 0; current < objects.size(); ++current) {
-    if (!objects[current].linked) objects[current].object->Transfer(links);
+    if (objects[current].linked) continue;
+    objects[current].object->Transfer(links);
+    suspicious |= objects[current].object->EvaluatesPartsTwice();
   }
   linked = true;
 }
@@ -179,7 +181,7 @@ void Loader::TakeUnowned(std::vector<CPointer<CBase>>& list) {
 Result Loader::CheckStructure() {
   bool sound = false;
   {
-    Walk walk;
+    Walk walk(Walk::Measured);
     for (const Entry& entry : objects) {
       walk.Start(entry.object);
       while (walk.Next()) continue;

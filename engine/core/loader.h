@@ -88,7 +88,6 @@ class Loader {
 
   static constexpr uint32_t NO_OBJECT = UINT32_MAX;
   static constexpr uint16_t MAX_DEPTH = 4096;
-  static constexpr uint16_t HARMLESS_DEPTH = 8;
 
   Result ReadFields(CPointer<CBase>& object, uint64_t dataSize);
   void ForgetLastObject(const std::byte* start);
@@ -118,7 +117,7 @@ class Loader {
   size_t current = 0;           // the object that is being linked
   bool resolving = true;
   bool linked = false;
-  bool suspicious = false;  // the objects form more than shallow trees
+  bool suspicious = false;  // there may be rings, or too much depth or sharing
 };
 
 }  // namespace QV

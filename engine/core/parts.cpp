@@ -38,22 +38,24 @@ Walk::Event Walk::NextEvent() {
     const Event event = stack.back();
     CBase* object = event.object;
     if (event.done) {
-      open.pop_back();
-      if (!(event.rules & Parts::Evaluated)) unfolded = AddSteps(unfolded, object->unfolded);
-      Leave(event);
+      stack.pop_back();
+      if (scope == Measured) Measure(event);
       object->walk = CBase::WalkState::Done;
       return event;
     }
     if (object->walk != CBase::WalkState::None) {
       ring |= object->walk == CBase::WalkState::Open;
-      Leave(event);
+      stack.pop_back();
+      if (scope == Measured) Measure(event);
       continue;
     }
     met.push_back(object);
-    open.push_back(object);
     object->walk = CBase::WalkState::Open;
-    object->depthBelow = 0;
-    object->unfolded = 1;
+    if (scope == Measured) {
+      open.push_back(object);
+      object->depthBelow = 0;
+      object->unfolded = 1;
+    }
     stack.back().done = true;
     if (scope == Started) return event;
     const size_t first = stack.size();
@@ -65,16 +67,22 @@ Walk::Event Walk::NextEvent() {
   return {nullptr, false};
 }
 
-void Walk::Leave(const Event& event) {
-  stack.pop_back();
+// Adds an object to its owner, when all below it is known.
+void Walk::Measure(const Event& event) {
+  constexpr int deepest = (1 << 14) - 1;
+  const CBase& object = *event.object;
+  const bool evaluated = event.rules & Parts::Evaluated;
   const auto below =
-      static_cast<uint16_t>(std::min(event.object->depthBelow + !(event.rules & Parts::Chained), UINT16_MAX));
+      static_cast<uint16_t>(std::min(object.depthBelow + !(event.rules & Parts::Chained), deepest));
   depth = std::max(depth, below);
+  if (event.done) open.pop_back();
+  if (event.done && !evaluated) unfolded = AddSteps(unfolded, object.unfolded);
   if (open.empty()) return;
+
   CBase& owner = *open.back();
-  owner.depthBelow = std::max(owner.depthBelow, below);
-  if (event.rules & Parts::Evaluated)
-    owner.unfolded = AddSteps(owner.unfolded, event.object->unfolded * (event.rules & Parts::Twice ? 2 : 1));
+  if (below > owner.depthBelow) owner.depthBelow = below;
+  const bool twice = owner.EvaluatesPartsTwice() && !(event.rules & Parts::Chained);
+  if (evaluated) owner.unfolded = AddSteps(owner.unfolded, object.unfolded * (twice ? 2 : 1));
 }
 
 void DropParts(CBase& object) {

@@ -25,7 +25,6 @@ class Parts {
     NullIfOutside = 32,  // a weak link that a clone drops when its target was not cloned too
     Chained = 64,        // the next object of a chain, which may be long: it lies no deeper than this one
     Evaluated = 128,     // evaluation recurses into the part, however many owners have done so before
-    Twice = 256,         // and may do so twice
   };
 
   // What hangs below the object: searched, marked, registered and cloned with it.
@@ -80,7 +79,12 @@ class Parts {
 // While it lasts no other walk may meet the same objects.
 class Walk {
  public:
-  enum Scope { Owned, ToBeSaved, Started };  // Started: nothing but the roots
+  enum Scope {
+    Owned,
+    Measured,  // the same, with Depth and Unfolded
+    ToBeSaved,
+    Started  // nothing but the roots
+  };
 
   explicit Walk(Scope scope = Owned) : scope(scope) {}
   explicit Walk(CBase* root) : Walk(Owned) { Start(root); }
@@ -119,7 +123,7 @@ class Walk {
  private:
   class Collector;
 
-  void Leave(const Event& event);
+  void Measure(const Event& event);
 
   Scope scope;
   bool ring = false;

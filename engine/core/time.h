@@ -42,6 +42,16 @@ constexpr bool IsSameTime(Time a, Time b) {
   return !IsBefore(a, b) && !IsBefore(b, a);
 }
 
+// How far a time lies on the way from one to a later one.
+inline float GetFractionBetween(Time time, Time from, Time to) {
+  using Distance = std::conditional_t<OLDER_REVISION, double, int64_t>;  // can exceed a time
+  using Real = std::conditional_t<OLDER_REVISION, double, float>;
+  const auto since = [from](Time t) {
+    return static_cast<Real>(static_cast<Distance>(t) - static_cast<Distance>(from));
+  };
+  return time <= from ? 0 : static_cast<float>(since(time) / since(to));
+}
+
 // The nearest time at which a frame begins.
 inline Time SnapTimeToFrame(Time time, float framesPerSecond) {
   const int32_t frame = RoundToInt(static_cast<float>(time) * framesPerSecond / 1000.0f);

@@ -1,5 +1,7 @@
 #include "engine/controls/transform/keyframe_control.h"
 
+#include <new>
+
 #include "engine/controls/transform/keyframe_tracks.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/record.h"
@@ -67,21 +69,22 @@ void CKeyframeControl::DescribeMembers(CMemberVisitor& visitor) {
   CRTSControl::DescribeMembers(visitor);
 }
 
-Result CKeyframeControl::UpdateControls(Time time) {
+[[gnu::flatten]] Result CKeyframeControl::UpdateControls(Time time) {
   if (const Result result = UpdateSubControls(time); result != QV_S_OK) return result;
   if (const Result result = CanEvaluate(); result != QV_S_OK) return result;
   const Time local = MapRepeatTime(time);
   if (RtsKeys.empty()) {
     ResetFromSlaveMode();
   } else {
-    Local = InterpolateKeys(local);
+    new (&Local) CRts(InterpolateKeys(local));  // in place: copying what was just computed stalls
     UpdateWorldParts();
   }
-  UpdateSticky(local);
+  if (StickyKeys.empty()) Sticky.Enable = false;
+  else UpdateSticky(local);
   return QV_S_OK;
 }
 
-CRts CKeyframeControl::InterpolateKeys(Time time) {
+[[gnu::flatten]] CRts CKeyframeControl::InterpolateKeys(Time time) {
   const auto keys = FindKeysAround(time, RtsKeys, LastIndex);
   return keys ? InterpolateRts(*keys.Previous, *keys.Next, keys.Eased()) : CRts::IDENTITY;
 }
@@ -89,8 +92,8 @@ CRts CKeyframeControl::InterpolateKeys(Time time) {
 // The range runs from the key in force to the next one that switches.
 void CKeyframeControl::UpdateSticky(Time time) {
   const auto keys = FindKeysAround(time, StickyKeys, LastStickyIndex);
-  Sticky.Enable = keys && keys.Previous->Time <= time && keys.Previous->Enable;
-  if (!keys || keys.Previous->Time > time) return;
+  Sticky.Enable = keys.Previous->Time <= time && keys.Previous->Enable;
+  if (keys.Previous->Time > time) return;
   const CStickyKey* next = keys.Previous;
   const CStickyKey* end = StickyKeys.data() + StickyKeys.size();
   while (next != end && next->Enable == keys.Previous->Enable) ++next;

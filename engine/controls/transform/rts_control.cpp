@@ -46,7 +46,9 @@ Result CRTSControl::ApplyTransform() {
   if (const Result result = CanEvaluate(); result != QV_S_OK) return result;
   CSpatial& target = *GetTarget();
   target.Local = Local;
-  static_cast<CWorldParts&>(target) = *this;
+  target.WorldScale = WorldScale;  // one by one, as they were stored a moment ago: a whole copy stalls
+  target.WorldRotate = WorldRotate;
+  target.WorldMatrix = WorldMatrix;
   target.Sticky.Enable = Sticky.Enable;
   target.Sticky.Start = Sticky.Start;
   target.Sticky.End = Sticky.End;
@@ -78,9 +80,8 @@ void CRTSControl::KeepCurrentWorld(const Record& record) {
 }
 
 void CRTSControl::UpdateWorldParts() {
-  static_cast<CWorldParts&>(*this) = RtsToWorldParts(Local);
   const CSpatial& target = *GetTarget();
-  if (target.Parent) ComposeWorldWithParent(*this, *target.Parent, target.Inherited);
+  PlaceInWorld(*this, Local, target.Parent.Get(), target.Inherited);
 }
 
 void CRTSControl::UpdateLocal() {

@@ -107,10 +107,6 @@ int CControl::QueryLatestEvent(Time time, Activity& best) const {
   return 2;
 }
 
-Time CControl::ScaleTime(Time time) const {
-  return ToTime(static_cast<float>(time) * Frequency);
-}
-
 Time CControl::UnscaleTime(Time time) const {
   return ToTime(static_cast<float>(time) / Frequency);
 }
@@ -127,23 +123,12 @@ Time CControl::MapRepeatTime(Time time, Time length, int32_t& cycle) const {
   return Repeat != ERepeatType::RT_WRAP && cycle % 2 == 1 ? length - within : within;
 }
 
-Time CControl::MapRepeatTime(Time time) const {
-  if (Repeat == ERepeatType::RT_CLAMP) return ScaleTime(time);
-  int32_t cycle = 0;
-  return MapRepeatTime(time, GetEndTime(), cycle);
-}
-
 Result CControl::Assign(CControl& target, ReleaseList& released,
                         const std::function<void()>& assignment) const {
   for (const CControl* control = NextControl; control; control = control->NextControl) {
     if (control == &target) return QV_E_INVALIDARG;
   }
   return CTamor::Assign(target, released, assignment);
-}
-
-Result CControl::UpdateSubControls(Time time) {
-  if (const Result result = CTamor::UpdateControls(time); result.Failed()) return result;
-  return Active ? QV_S_OK : QV_S_FALSE;
 }
 
 Result CControl::ApplySubControls(Time time) {

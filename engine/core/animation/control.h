@@ -86,20 +86,30 @@ class CControl : public Stored<CControl, CTamor, "CControl", 2, 4> {
   virtual int QueryLatestEvent(Time time, Activity& best) const;
 
   // Between the caller's time and the control's own.
-  Time ScaleTime(Time time) const;
+  Time ScaleTime(Time time) const {
+    const bool isExact = Frequency == 1 && time > -(1 << 24) && time < (1 << 24);  // as a float
+    return isExact ? time : ToTime(static_cast<float>(time) * Frequency);
+  }
   Time UnscaleTime(Time time) const;
   Time GetScaledEndTime() const { return UnscaleTime(GetEndTime()); }
 
   // The local time within one pass over `length`, and which pass it is.
   Time MapRepeatTime(Time time, Time length, int32_t& cycle) const;
-  Time MapRepeatTime(Time time) const;  // over the control's own length
+  Time MapRepeatTime(Time time) const {  // over the control's own length
+    int32_t cycle = 0;
+    return Repeat == ERepeatType::RT_CLAMP ? ScaleTime(time) : MapRepeatTime(time, GetEndTime(), cycle);
+  }
 
  protected:
   // QV_E_INVALIDARG for one that stands behind this control: it would come to stand behind itself.
   Result Assign(CControl& target, ReleaseList& released, const std::function<void()>& assignment) const;
 
   // Evaluates the controls of this control. QV_S_FALSE when it is not Active and has nothing to do itself.
-  Result UpdateSubControls(Time time);
+  Result UpdateSubControls(Time time) {
+    if (const Result result = Controls ? CTamor::UpdateControls(time) : QV_S_OK; result.Failed())
+      return result;
+    return Active ? QV_S_OK : QV_S_FALSE;
+  }
   Result ApplySubControls(Time time);
 };
 

@@ -4,7 +4,6 @@
 #include <cstddef>
 #include <cstdint>
 #include <span>
-#include <type_traits>
 #include <vector>
 
 #include "engine/core/time.h"
@@ -40,15 +39,18 @@ template <typename Key>
 KeyMatch FindTimeIndex(Time time, std::span<const Key> keys, size_t start, size_t& index) {
   index = start;
   if (keys.empty()) return KeyMatch::NoKeys;
-  if (IsBefore(time, TimeOf(keys.front()))) {
+  if (index >= keys.size()) index = 0;
+
+  // The first and the last key lie far away in memory: they are only asked when the near ones can't tell.
+  if (IsBefore(time, TimeOf(keys[index - (index > 0)])) && IsBefore(time, TimeOf(keys.front()))) {
     index = 0;
     return KeyMatch::BeforeFirst;
   }
-  if (IsBefore(TimeOf(keys.back()), time)) {
+  if (IsBefore(TimeOf(keys[std::min(index + 1, keys.size() - 1)]), time) &&
+      IsBefore(TimeOf(keys.back()), time)) {
     index = keys.size() - 1;
     return KeyMatch::AfterLast;
   }
-  if (index >= keys.size()) index = 0;
   if (IsSameTime(time, TimeOf(keys[index]))) return KeyMatch::OnKey;
   if (IsBefore(time, TimeOf(keys[index]))) {
     while (IsBefore(time, TimeOf(keys[index]))) --index;
@@ -79,10 +81,7 @@ KeyMatch FindTimeInterval(Time time, std::span<const Key> keys, size_t& cursor, 
   if (match == KeyMatch::OnKey) match = KeyMatch::Forward;  // it was reached, not met at the start
   if (cursor + 1 == keys.size()) return match;
   interval.Next = cursor + 1;
-  const double previous = TimeOf(keys[cursor]);  // the distance of two times can exceed a time
-  using Real = std::conditional_t<OLDER_REVISION, double, float>;
-  interval.Fraction = static_cast<float>(static_cast<Real>(std::max(time - previous, 0.0)) /
-                                         static_cast<Real>(TimeOf(keys[cursor + 1]) - previous));
+  interval.Fraction = GetFractionBetween(time, TimeOf(keys[cursor]), TimeOf(keys[cursor + 1]));
   return match;
 }
 

@@ -50,6 +50,7 @@ struct CTransitionKey : CTimeKey {
 float EaseValue(float fraction, ETransitionType type, float strength);
 
 inline float EaseByTransitionKey(float fraction, const CTransitionKey& key) {
+  if (key.TransitionType == ETransitionType::TT_LINEAR) return fraction;
   return EaseValue(fraction, key.TransitionType, key.TransitionStrength);
 }
 

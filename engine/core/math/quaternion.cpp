@@ -15,12 +15,6 @@ CQuaternion QuaternionFromMatrix3(const CMatrix3& rotation) {
   return {x, y, z, w};
 }
 
-CQuaternion QuaternionSlerp(const CQuaternion& a, const CQuaternion& b, float t) {
-  if (a == b) return a;
-  const auto [x, y, z, w] = PlatformMath::Slerp({a.x, a.y, a.z, a.w}, {b.x, b.y, b.z, b.w}, t);
-  return {x, y, z, w};
-}
-
 CQuaternion QuaternionFromVectors(const CVector3<float>& from, const CVector3<float>& to,
                                   const CVector3<float>& fallbackAxis) {
   const float angle = SafeAcos(to.Dot(from));

@@ -21,7 +21,10 @@ struct CQuaternion {
   // The older revision multiplies in the other order: what both share calls MultiplyQuaternion.
   CQuaternion& operator*=(const CQuaternion& q);
 
-  friend constexpr bool operator==(const CQuaternion&, const CQuaternion&) = default;
+  friend bool operator==(const CQuaternion& a, const CQuaternion& b) {
+    return PlatformMath::AllEqual(std::bit_cast<PlatformMath::Float4>(a),
+                                  std::bit_cast<PlatformMath::Float4>(b));
+  }
 };
 
 inline constexpr CQuaternion CQuaternion::IDENTITY{0, 0, 0, 1};
@@ -61,7 +64,11 @@ inline CQuaternion& CQuaternion::operator*=(const CQuaternion& q) {
 [[nodiscard]] CQuaternion QuaternionFromMatrix3(const CMatrix3& rotation);
 
 // From a at t = 0 to b at t = 1, the shorter way round.
-[[nodiscard]] CQuaternion QuaternionSlerp(const CQuaternion& a, const CQuaternion& b, float t);
+[[nodiscard]] inline CQuaternion QuaternionSlerp(const CQuaternion& a, const CQuaternion& b, float t) {
+  if (a == b) return a;
+  const auto [x, y, z, w] = PlatformMath::Slerp({a.x, a.y, a.z, a.w}, {b.x, b.y, b.z, b.w}, t);
+  return {x, y, z, w};
+}
 
 // The rotation from one unit direction to another. The fallback is the axis where the two leave it open,
 // being parallel or opposite.

@@ -15,7 +15,7 @@ struct CRts {
 
   static const CRts IDENTITY, MIRROR;
 
-  friend constexpr bool operator==(const CRts&, const CRts&) = default;
+  friend bool operator==(const CRts&, const CRts&) = default;
 };
 
 inline constexpr CRts CRts::IDENTITY{};

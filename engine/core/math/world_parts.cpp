@@ -17,6 +17,25 @@ void FilterLinearPart(CMatrix4& matrix, const CWorldParts& parent, int32_t inher
   else if (ownScale) Matrix4SetRotation3(matrix, parent.WorldRotate);
 }
 
+using PlatformMath::Float4;
+
+// A 3x3 matrix in registers; the fourth float of a row means nothing.
+using Rows = std::array<Float4, 3>;
+
+[[gnu::always_inline]] inline Rows Multiply(const Rows& a, const CMatrix3& b) {
+  const Float4 x = PlatformMath::Load4(&b.m[0]), y = PlatformMath::Load4(&b.m[3]),
+               last = PlatformMath::Load4(&b.m[5]);
+  const Float4 z{last[1], last[2], last[3], last[3]};
+  const auto row = [&](Float4 r) { return r[0] * x + r[1] * y + r[2] * z; };
+  return {row(a[0]), row(a[1]), row(a[2])};
+}
+
+void Store(CMatrix3& matrix, const Rows& rows) {
+  PlatformMath::Store4(&matrix.m[0], __builtin_shufflevector(rows[0], rows[1], 0, 1, 2, 4));
+  PlatformMath::Store4(&matrix.m[4], __builtin_shufflevector(rows[1], rows[2], 1, 2, 4, 5));
+  matrix.m[8] = rows[2][2];
+}
+
 }  // namespace
 
 CWorldParts RtsToWorldParts(const CRts& rts) {
@@ -32,6 +51,33 @@ void ComposeWorldWithParent(CWorldParts& world, const CWorldParts& parent, int32
   if (!(inherited & OWN_SCALE)) world.WorldScale = MultiplyMatrix3(world.WorldScale, parent.WorldScale);
   if (!(inherited & OWN_ROTATION)) world.WorldRotate = MultiplyMatrix3(world.WorldRotate, parent.WorldRotate);
   ComposeMatrixWithParent(world.WorldMatrix, parent, inherited);
+}
+
+void PlaceInWorld(CWorldParts& world, const CRts& local, const CWorldParts* parent, int32_t inherited) {
+  if (inherited != 0 || local.Stretch != CQuaternion::IDENTITY) [[unlikely]] {
+    world = RtsToWorldParts(local);
+    if (parent) ComposeWorldWithParent(world, *parent, inherited);
+    return;
+  }
+  const CVector3<float> scale = local.Scale * local.Sign, place = local.Translate;
+  const CMatrix3 turn = local.Rotate.ToMatrix3();
+  const auto row = [&turn](int r, float factor = 1) {
+    return Float4{turn(r, 0), turn(r, 1), turn(r, 2), 0} * Float4{factor, factor, factor, 0};
+  };
+  const Rows scaling{Float4{scale.x, 0, 0, 0}, Float4{0, scale.y, 0, 0}, Float4{0, 0, scale.z, 0}};
+  const Rows rotation{row(0), row(1), row(2)};
+
+  const bool moved = parent && parent->WorldMatrix != CMatrix4::IDENTITY;
+  const auto storeRow = [&](int r, Float4 values) {
+    PlatformMath::Store4(&world.WorldMatrix(r, 0),
+                         moved ? PlatformMath::MultiplyRow(values, parent->WorldMatrix.m) : values);
+  };
+  Store(world.WorldScale, moved ? Multiply(scaling, parent->WorldScale) : scaling);
+  Store(world.WorldRotate, moved ? Multiply(rotation, parent->WorldRotate) : rotation);
+  storeRow(0, row(0, scale.x));
+  storeRow(1, row(1, scale.y));
+  storeRow(2, row(2, scale.z));
+  storeRow(3, Float4{place.x, place.y, place.z, 1});
 }
 
 void ComposeMatrixWithParent(CMatrix4& matrix, const CWorldParts& parent, int32_t inherited) {

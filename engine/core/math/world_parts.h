@@ -24,6 +24,9 @@ inline constexpr int32_t OWN_SCALE = 0x1C0;
 void ComposeWorldWithParent(CWorldParts& world, const CWorldParts& parent, int32_t inherited);
 void ComposeMatrixWithParent(CMatrix4& matrix, const CWorldParts& parent, int32_t inherited);
 
+// RtsToWorldParts and ComposeWorldWithParent in one step, for what every frame does to every object.
+void PlaceInWorld(CWorldParts& world, const CRts& local, const CWorldParts* parent, int32_t inherited);
+
 // And back. A point heeds the translation flags only.
 void MatrixToParentSpace(CMatrix4& matrix, const CWorldParts& parent, int32_t inherited);
 void PointToParentSpace(CVector3<float>& point, const CMatrix4& parent, int32_t inherited);
