@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <concepts>
 #include <cstdint>
 #include <span>
@@ -26,7 +27,8 @@ using MemberAddress =
                  CQuaternion*, CMatrix3*, CMatrix4*, CRts*, CBound*, CBound2D*, CBuffer<uint32_t>*,
                  CBuffer<int32_t>*, CBuffer<float>*, CBuffer<CVector3<float>>*, std::vector<uint8_t>*,
                  std::vector<int32_t>*, std::vector<uint32_t>*, std::vector<float>*,
-                 std::vector<CVector3<float>>*, std::vector<CQuaternion>*, std::vector<CMatrix4>*>;
+                 std::vector<CVector3<float>>*, std::vector<CQuaternion>*, std::vector<CMatrix4>*,
+                 std::array<int32_t, 2>*, std::array<int32_t, 3>*>;
 
 // The host's inspector. An object describes itself to it: a group for each class, then its members by name.
 class CMemberVisitor {

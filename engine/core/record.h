@@ -137,9 +137,10 @@ class Record {
     }
   }
 
-  // The entries of a map, by their keys. One that a file has twice keeps its later value.
+  // The entries of a map, by their keys. One that a file has twice keeps its later value, or its first.
+  enum class Repeated { LaterStays, FirstStays };
   template <typename Map, typename Transfer>
-  void Entries(Map& map, size_t bytes, Transfer transfer) {
+  void Entries(Map& map, size_t bytes, Transfer transfer, Repeated repeated = Repeated::LaterStays) {
     const size_t count = Count(map.size(), bytes);
     if (Reading()) map.clear();
     for (auto& [key, value] : map) {
@@ -150,7 +151,8 @@ class Record {
       typename Map::key_type key{};
       typename Map::mapped_type value{};
       transfer(key, value);
-      map.insert_or_assign(std::move(key), std::move(value));
+      if (repeated == Repeated::FirstStays) map.try_emplace(std::move(key), std::move(value));
+      else map.insert_or_assign(std::move(key), std::move(value));
     }
   }
 

@@ -2,6 +2,9 @@
 
 #include "engine/controls/transform/transform_classes.h"
 #include "engine/core/core_classes.h"
+#include "engine/data/character/character_classes.h"
+#include "engine/data/project/project_classes.h"
+#include "engine/data/talk/talk_classes.h"
 #include "engine/geometry/geometry_classes.h"
 #include "engine/image/image_classes.h"
 #include "engine/scene/scene_classes.h"
@@ -9,10 +12,13 @@
 namespace QV {
 
 void RegisterEngineClasses() {
+  RegisterCharacterClasses();
   RegisterCoreClasses();
   RegisterGeometryClasses();
   RegisterImageClasses();
+  RegisterProjectClasses();
   RegisterSceneObjectClasses();
+  RegisterTalkClasses();
   RegisterTransformClasses();
 }
 

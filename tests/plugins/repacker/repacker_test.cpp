@@ -103,6 +103,28 @@ TEST_F(Repacker, MarksPresentContentOnceAndChangesNothingElse) {
   }
 }
 
+// Were the engine to save them, they would get new identifiers, lose their links and take their present names
+// and layouts.
+TEST_F(Repacker, ParsesKnownRecordsInTheListsAndLeavesThemAsTheyAre) {
+  ASSERT_TRUE(Serve("od", 430, 0));
+  const auto list = [](uint32_t templates) {
+    ByteWriter hair, collection;
+    hair << 2 << 3 << uint64_t{2} << 2 << 0 << Bytes(64 + 8);
+    collection << 2 << 3 << uint64_t{0} << 1 << 0 << templates << 1;
+    return (ByteWriter() << 2 << MakeRecord("CFaceData", 1, hair.bytes)
+                         << MakeRecord("CTalkTemplateCollection", 2, collection.bytes))
+        .bytes;
+  };
+  ASSERT_EQ(Repack(MakeFile({}, list(1), list(1), {})), 0);
+  const Bytes output = Output();
+  CStream stream;
+  ASSERT_EQ(Load(stream, output, RAW_ALL),
+            QV_S_OK);  // here the two classes are unknown, and kept as they are
+  ASSERT_EQ(stream.RemoveExtendInfoAt(2), QV_S_OK);
+  EXPECT_EQ(Save(stream, RAW_ALL), MakeFile({}, list(1), list(1), {}));
+  EXPECT_EQ(Repack(MakeFile({}, list(1000), {}, {})), 2);
+}
+
 TEST_F(Repacker, ParsesOldContentAndPassesItOn) {
   ASSERT_TRUE(Serve("vtx", 100, 0));
   ByteWriter old;

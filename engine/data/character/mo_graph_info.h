@@ -1,0 +1,34 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/core/animation/time_key.h"
+#include "engine/core/math/rts.h"
+#include "engine/core/records/custom_data.h"
+
+namespace QV {
+
+// Which motion of which motion graph a character is in at some times.
+class CMoGraphInfo : public Stored<CMoGraphInfo, CCustomData, "CMoGraphInfo", 1, 0> {
+ public:
+  struct CInfoKey : CTimeKey {
+    static constexpr ClassInfo Info{"CInfoKey", &CTimeKey::Info, 1, 0,
+                                    ClassIdFromName("CMoGraphInfoCInfoKey")};
+
+    std::u16string GraphName;
+    std::u16string MotionName;
+    int32_t MotionValue = 0;
+    CRts RootTransform;
+
+    void Transfer(Record& record);
+    void DescribeMembers(CMemberVisitor& visitor);
+  };
+
+  std::vector<CInfoKey> InfoKeys;  // in any order
+
+  void Transfer(Record& record) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+};
+
+}  // namespace QV
