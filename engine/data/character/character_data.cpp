@@ -135,6 +135,7 @@ Result CCharacterData::ResolveOwnNames(CBase& root) {
 }
 
 Result CCharacterData::RemapReferences(const PointerMap& map) {
+  for (auto* scales : {&OriginScaleMap, &ScaleRatio, &TempScaleMap}) scales->DropUncloned(map);
   m_mpNonStdOriginalTPose.DropUncloned(map);
   const Result result = CCustomData::RemapReferences(map);
   DropRepeatedBones();

@@ -14,7 +14,8 @@ namespace QV {
 enum class EIKType : int32_t { IKTYPE_IKAN, IKTYPE_QIK, IKTYPE_ROOT };
 enum class EIKANType : int32_t { IKANTYPE_NONE, IKANTYPE_LH, IKANTYPE_RH, IKANTYPE_F, IKANTYPE_FInv };
 
-// A character's rig, and the settings of its face and voice.
+// A character's rig, and the settings of its face and voice. A clone has the entries of those bones
+// that were cloned with it.
 class CCharacterData : public Stored<CCharacterData, CCustomData, "CCharacterData", 2, 15> {
  public:
   struct IKTypeInfo {
@@ -67,7 +68,7 @@ class CCharacterData : public Stored<CCharacterData, CCustomData, "CCharacterDat
   NameMap<CRts> DefaultBasisMap;
   CVector3<float> kOriginalHipT;
   std::array<uint32_t, 3> HipExtraValues{};  // only carried
-  BoneMap<CRts> m_mpNonStdOriginalTPose;     // a clone has it for the bones that were cloned with it
+  BoneMap<CRts> m_mpNonStdOriginalTPose;
   CAutoBlinkInfo AutoBlinkInfo;
 
   void Transfer(Record& record) override;

@@ -66,7 +66,7 @@ TEST_F(WorldParts, IdentityParentChangesNothing) {
   EXPECT_EQ(world.WorldMatrix, local.WorldMatrix);
 }
 
-TEST(WorldParts, PlacingInOneStepGivesTheSameBits) {
+TEST(PlaceInWorld, GivesTheSameBitsAsTheTwoSteps) {
   const CRts local{-1, {2, 0.3f, 5}, {}, CQuaternion::MakeRotationAxis({1, 2, 3}, 0.7f), {4, -5, 6}};
   const CRts above{1, {1, 7, 0.1f}, local.Rotate, CQuaternion::MakeRotationAxis({0, 1, 1}, 2), {1, 2, 3}};
   for (const CWorldParts& parent : {CWorldParts(), RtsToWorldParts(above)}) {

@@ -119,9 +119,9 @@ TEST_F(CharacterRecords, CharacterIsCopiedClonedAndAssigned) {
   const CPointer<CCharacterData> clone = CloneOf(*file, {{file.Object('C'), c}});
   EXPECT_NE(clone->SubObject1.Get(), file.Object('A'));
   EXPECT_EQ(clone->SubObject1->Name, u"A");
-  EXPECT_EQ(BonesOf(clone->OriginScaleMap), (Bones{file.Object('D'), c}));
+  EXPECT_EQ(BonesOf(clone->OriginScaleMap), Bones{c});
   EXPECT_EQ(BonesOf(clone->ScaleRatio), Bones{c});
-  EXPECT_EQ(BonesOf(clone->TempScaleMap), (Bones{c, file.Object('D')}));
+  EXPECT_EQ(BonesOf(clone->TempScaleMap), Bones{c});
   EXPECT_EQ(BonesOf(clone->m_mpNonStdOriginalTPose), Bones{c});
 }
 
