@@ -1,5 +1,7 @@
 #include "plugins/repacker/engine_classes.h"
 
+#include "engine/controls/data/data_classes.h"
+#include "engine/controls/node/node_classes.h"
 #include "engine/controls/transform/transform_classes.h"
 #include "engine/core/core_classes.h"
 #include "engine/geometry/geometry_classes.h"
@@ -10,8 +12,10 @@ namespace QV {
 
 void RegisterEngineClasses() {
   RegisterCoreClasses();
+  RegisterDataControlClasses();
   RegisterGeometryClasses();
   RegisterImageClasses();
+  RegisterNodeControlClasses();
   RegisterSceneObjectClasses();
   RegisterTransformClasses();
 }
