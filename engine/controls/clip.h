@@ -199,11 +199,15 @@ class CClip : public CLayer<T> {
  private:
   // From LastClip back to a clip whose source has something to show. Answers whether LastClip had to change.
   bool StepBackToDefinedClip(Time time) {
+    std::unordered_map<const T*, Time> lengths;  // many clips may play a source with many channels
     for (int32_t index = LastClip; index >= 0; --index) {
       const CClipKey& clip = Clips[static_cast<size_t>(index)];
       const T* source = GetSource(clip);
-      if (source && source->IsDefinedAt(GetLocalTime(time, clip)))
+      if (!source) continue;
+      const Time length = lengths.contains(source) ? lengths[source] : source->GetScaledEndTime();
+      if (source->IsDefinedAt(GetClipLocalTime(time, clip, length)))
         return std::exchange(LastClip, index) != index;
+      lengths[source] = length;
     }
     return false;
   }

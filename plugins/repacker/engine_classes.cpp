@@ -1,5 +1,7 @@
 #include "plugins/repacker/engine_classes.h"
 
+#include "engine/controls/data/data_classes.h"
+#include "engine/controls/node/node_classes.h"
 #include "engine/controls/transform/transform_classes.h"
 #include "engine/core/core_classes.h"
 #include "engine/data/character/character_classes.h"
@@ -14,9 +16,11 @@ namespace QV {
 void RegisterEngineClasses() {
   RegisterCharacterClasses();
   RegisterCoreClasses();
+  RegisterDataControlClasses();
   RegisterGeometryClasses();
   RegisterImageClasses();
   RegisterProjectClasses();
+  RegisterNodeControlClasses();
   RegisterSceneObjectClasses();
   RegisterTalkClasses();
   RegisterTransformClasses();

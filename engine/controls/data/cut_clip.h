@@ -1,0 +1,26 @@
+#pragma once
+
+#include <algorithm>
+
+#include "engine/controls/clip.h"
+
+namespace QV {
+
+// A clip control that cuts from clip to clip: one source is evaluated at a time, and writes the target
+// itself. Ahead of all clips it shows the start of the first one; a clip without a source shows nothing.
+template <typename T>
+class CCutClip : public CClip<T> {
+ public:
+  Result ApplyControls(Time time) override {
+    if (!this->Active) return QV_S_FALSE;
+    if (!this->Object) return QV_E_INVALIDARG;
+    const Time local = this->ScaleTime(time);
+    const CClipKey* begun = this->FollowClip(local);
+    if (this->Clips.empty() || !this->GetSource(begun ? *begun : this->Clips.front())) return QV_S_FALSE;
+    const CClipKey& clip = *this->FollowDefinedClip(local);
+    const Result result = this->ApplyClip(clip, std::max(local, this->Clips.front().Time));
+    return result.Failed() ? result : QV_S_OK;
+  }
+};
+
+}  // namespace QV

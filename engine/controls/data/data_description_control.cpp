@@ -1,0 +1,34 @@
+#include "engine/controls/data/data_description_control.h"
+
+#include "engine/core/member_visitor.h"
+#include "engine/core/record.h"
+
+namespace QV {
+
+void CDataDescriptionControl::CDescriptionKey::Transfer(Record& record) {
+  CTimeKey::Transfer(record);
+  record.KeyLevel(Info);
+  record.Text(ID);
+  record.Text(Description);
+}
+
+void CDataDescriptionControl::CDescriptionKey::DescribeMembers(CMemberVisitor& visitor) {
+  CTimeKey::DescribeMembers(visitor);
+  visitor.Member(u"ID", &ID);
+  visitor.Member(u"Description", &Description);
+}
+
+void CDataDescriptionControl::Transfer(Record& record) {
+  CControl::Transfer(record);
+  record.Level(Info);
+  record.Keys(Keys);
+}
+
+void CDataDescriptionControl::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"CDataDescriptionControl Member");
+  DescribeKeys(visitor, Keys);
+  visitor.Close();
+  CControl::DescribeMembers(visitor);
+}
+
+}  // namespace QV

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/controls/layer.h"
+#include "engine/core/animation/data_control.h"
+#include "engine/core/animation/time_key.h"
+
+namespace QV {
+
+// Evaluates the channel that its keys name, or the next one that is Active. What a channel keeps for
+// ApplyData doesn't reach the target.
+class CDataSwitcherControl
+    : public Stored<CDataSwitcherControl, CLayer<CDataControl>, "CDataSwitcherControl", 1, 1> {
+ public:
+  struct CChannelKey : CTimeKey {
+    static constexpr ClassInfo Info{"CChannelKey", &CTimeKey::Info, 1, 0,
+                                    ClassIdFromName("CDataSwitcherControlCChannelKey")};
+    int32_t Channel = 0;
+
+    void Transfer(Record& record);
+    void DescribeMembers(CMemberVisitor& visitor);
+  };
+
+  std::vector<CChannelKey> Keys;  // in the order of their times
+  Personal<int32_t> LastKeyIndex;
+
+  void Transfer(Record& record) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+
+  Result ApplyControls(Time time) override;
+  Result ApplyData() override { return QV_S_OK; }
+};
+
+}  // namespace QV

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+#include <vector>
+
+#include "engine/controls/keys.h"
+#include "engine/core/animation/data_control.h"
+#include "engine/core/member_visitor.h"
+
+namespace QV {
+
+// A data control whose keys each hold until the next one; the first holds ahead of all too. The times of its
+// helpers are those of the keys: each class says whether it scales the caller's.
+template <typename Key>
+class CHoldControl : public CDataControl {
+ public:
+  std::vector<Key> Keys;               // in the order of their times
+  Unassigned<uint32_t> LastIndex = 0;  // of the key that was found last
+
+  Result ApplyData() override { return QV_S_FALSE; }
+  Time GetEndTime() const override { return GetLastKeyTime(Keys); }
+
+ protected:
+  const Key* FollowKey(Time time) {
+    return FindKeyInForce(time, Keys, LastIndex.value);
+  }  // null without keys
+  bool HasBegun(Time time) const { return !Keys.empty() && time >= Keys.front().Time; }
+
+  // As QueryLatestEvent, with a key for an event. Only between keys of the same time does the priority count.
+  int QueryLatestKey(Time time, Activity& best) const {
+    if (!HasBegun(time)) return 0;
+    uint32_t cursor = LastIndex;
+    const Time start = FindKeyInForce(time, Keys, cursor)->Time;
+    if (!(start > best.Start || (start == best.Start && Priority > best.Priority))) return 0;
+    best = {start, start, Priority};
+    return 2;
+  }
+
+  void DescribeOwnKeys(CMemberVisitor& visitor, std::u16string_view heading,
+                       std::u16string_view indexName = u"LastIndex") {
+    visitor.Open(heading);
+    visitor.Member(indexName, &LastIndex.value);
+    DescribeKeys(visitor, Keys);
+    visitor.Close();
+  }
+};
+
+}  // namespace QV

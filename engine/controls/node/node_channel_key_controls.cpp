@@ -1,0 +1,127 @@
+#include "engine/controls/node/node_channel_key_controls.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/controls/keys.h"
+#include "engine/core/member_visitor.h"
+#include "engine/core/record.h"
+#include "engine/scene/nodes/sel_node.h"
+
+namespace QV {
+
+void CNodeChannelKey::Transfer(Record& record) {
+  CTimeKey::Transfer(record);
+  record.KeyLevel(Info);
+  record.Value(SpriteID);
+  record.Value(AngleID);
+}
+
+void CNodeChannelKey::DescribeMembers(CMemberVisitor& visitor) {
+  CTimeKey::DescribeMembers(visitor);
+  visitor.Member(u"SpriteID", &SpriteID);
+  visitor.Member(u"AngleID", &AngleID);
+}
+
+void CNodeChannelKeyBaseControl::Transfer(Record& record) {
+  CDataControl::Transfer(record);
+  record.Level(Info);
+  TransferTracks(record, Channels);
+  if (record.Reading()) LastIndex.resize(Channels.size());
+}
+
+void CNodeChannelKeyBaseControl::ForEachPart(Parts& parts) {
+  CDataControl::ForEachPart(parts);
+  parts.Each(Channels, [](auto&) {});
+  parts.Each(LastIndex, [](auto&) {});
+}
+
+void CNodeChannelKeyBaseControl::DescribeMembers(CMemberVisitor& visitor) {
+  LastIndex.resize(Channels.size());
+  visitor.Open(u"CNodeChannelKeyBaseControl Member");
+  for (uint32_t channel = 0; channel < Channels.size(); ++channel) {
+    visitor.OpenElement(channel);
+    visitor.Member(u"LastIndex", &LastIndex[channel]);
+    DescribeKeys(visitor, Channels[channel]);
+    visitor.Close();
+  }
+  visitor.Close();
+  CDataControl::DescribeMembers(visitor);
+}
+
+Result CNodeChannelKeyBaseControl::ApplyControls(Time time) {
+  Result result = ApplySubControls(time);
+  SpriteAngle value;
+  for (size_t channel = 0; result == QV_S_OK && channel < Channels.size(); ++channel)
+    result = GetChannelValue(channel, time, value);
+  return result;
+}
+
+Time CNodeChannelKeyBaseControl::GetEndTime() const {
+  Time end = TIME_ZERO;
+  for (const std::vector<CDataKey>& keys : Channels) end = std::max(end, GetLastKeyTime(keys));
+  return end;
+}
+
+Result CNodeChannelKeyBaseControl::GetChannelValue(size_t channel, Time time, SpriteAngle& value) {
+  if (channel >= Channels.size()) return QV_E_OUTOFRANGE;
+  LastIndex.resize(Channels.size());
+  const CDataKey* key = FindKeyInForce(ScaleTime(time), Channels[channel], LastIndex[channel]);
+  if (!key) return QV_S_FALSE;
+  value = *key;
+  return QV_S_OK;
+}
+
+ChannelCombination CNodeChannelKeyBaseControl::GetCombination() const {
+  std::vector<SpriteAngle> pairs(Channels.size());
+  for (size_t channel = 0; channel < pairs.size(); ++channel)
+    pairs[channel] = Channels[channel][LastIndex[channel]];
+  return ChannelCombination(std::move(pairs));
+}
+
+void CNodeLayerChannelKeyControl::Transfer(Record& record) {
+  CNodeChannelKeyBaseControl::Transfer(record);
+  record.Level(Info);
+  record.Link(DataMap);
+}
+
+Result CNodeLayerChannelKeyControl::ApplyControls(Time time) {
+  if (const Result result = CNodeChannelKeyBaseControl::ApplyControls(time); result != QV_S_OK) return result;
+  CSelNode* node = GetTargetAs<CSelNode>();
+  std::vector<int32_t> unused;
+  return FindMappedLayers(GetCombination(), node ? node->RelativeLayer : unused);
+}
+
+Result CNodeLayerChannelKeyControl::SetDataMap(CLayerDataMap* map) {
+  Modified |= DataMap != map;
+  DataMap = map;
+  return QV_S_OK;
+}
+
+Result CNodeLayerChannelKeyControl::FindMappedLayers(const ChannelCombination& combination,
+                                                     std::vector<int32_t>& layers) const {
+  return DataMap ? FindMapped(DataMap->Entries, combination, layers) : QV_S_FALSE;
+}
+
+void CNodePatchChannelKeyControl::Transfer(Record& record) {
+  CNodeChannelKeyBaseControl::Transfer(record);
+  record.Level(Info);
+  record.Link(DataMap);
+}
+
+Result CNodePatchChannelKeyControl::ApplyControls(Time time) {
+  if (const Result result = CNodeChannelKeyBaseControl::ApplyControls(time); result != QV_S_OK) return result;
+  return DataMap && DataMap->Entries.contains(GetCombination()) ? QV_S_OK : QV_S_FALSE;
+}
+
+Result CNodePatchChannelKeyControl::SetDataMap(CPatchDataMap* map) {
+  DataMap = map;
+  return QV_S_OK;
+}
+
+Result CNodePatchChannelKeyControl::FindMappedPatches(const ChannelCombination& combination,
+                                                      std::vector<PatchPair>& patches) const {
+  return DataMap ? FindMapped(DataMap->Entries, combination, patches) : QV_S_FALSE;
+}
+
+}  // namespace QV

@@ -1,0 +1,81 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "engine/controls/node/combination_map.h"
+#include "engine/controls/weight_layer.h"
+#include "engine/core/animation/data_control.h"
+#include "engine/core/animation/time_key.h"
+#include "engine/core/parts.h"
+
+namespace QV {
+
+struct CNodeChannelKey : CTimeKey, SpriteAngle {
+  static constexpr ClassInfo Info{"CDataKey", &CTimeKey::Info, 1, 0,
+                                  ClassIdFromName("CNodeChannelKeyBaseControlCDataKey")};
+
+  void Transfer(Record& record);
+  void DescribeMembers(CMemberVisitor& visitor);
+};
+
+// Keys a sprite and an angle in each of several channels. Evaluating finds the keys in force, and answers
+// QV_S_FALSE where a channel has none.
+class CNodeChannelKeyBaseControl
+    : public Stored<CNodeChannelKeyBaseControl, CDataControl, "CNodeChannelKeyBaseControl", 1, 0> {
+ public:
+  using CDataKey = CNodeChannelKey;
+
+  KeyTracks<CDataKey> Channels;     // a clone has them, a plain copy doesn't
+  std::vector<uint32_t> LastIndex;  // of the key that was found last in each
+
+  void Transfer(Record& record) override;
+  void ForEachPart(Parts& parts) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+
+  Result ApplyControls(Time time) override;
+  Result ApplyData() override { return QV_S_FALSE; }
+  Time GetEndTime() const override;
+
+  size_t GetChannelCount() const { return Channels.size(); }
+  Result GetChannelValue(size_t channel, Time time, SpriteAngle& value);
+
+ protected:
+  ChannelCombination GetCombination() const;  // after an evaluation that answered QV_S_OK
+};
+
+// The same with a map that says what the combination of the channels stands for.
+template <typename Map>
+class CMappedChannels : public CNodeChannelKeyBaseControl {
+ public:
+  CPointer<Map> DataMap;
+
+  void ForEachPart(Parts& parts) override {
+    CNodeChannelKeyBaseControl::ForEachPart(parts);
+    parts.Own(DataMap, Parts::SharedByCopy);
+  }
+};
+
+// Gives a selector node the relative layers that the combination stands for.
+class CNodeLayerChannelKeyControl : public Stored<CNodeLayerChannelKeyControl, CMappedChannels<CLayerDataMap>,
+                                                  "CNodeLayerChannelKeyControl", 1, 0> {
+ public:
+  void Transfer(Record& record) override;
+  Result ApplyControls(Time time) override;
+
+  Result SetDataMap(CLayerDataMap* map);
+  Result FindMappedLayers(const ChannelCombination& combination, std::vector<int32_t>& layers) const;
+};
+
+// Answers whether the combination stands for any patches, and leaves the target as it is.
+class CNodePatchChannelKeyControl : public Stored<CNodePatchChannelKeyControl, CMappedChannels<CPatchDataMap>,
+                                                  "CNodePatchChannelKeyControl", 1, 0> {
+ public:
+  void Transfer(Record& record) override;
+  Result ApplyControls(Time time) override;
+
+  Result SetDataMap(CPatchDataMap* map);
+  Result FindMappedPatches(const ChannelCombination& combination, std::vector<PatchPair>& patches) const;
+};
+
+}  // namespace QV

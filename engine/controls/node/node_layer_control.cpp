@@ -1,0 +1,48 @@
+#include "engine/controls/node/node_layer_control.h"
+
+#include "engine/controls/keys.h"
+#include "engine/core/member_visitor.h"
+#include "engine/core/record.h"
+#include "engine/scene/nodes/sel_node.h"
+
+namespace QV {
+
+void CNodeLayerKey::Transfer(Record& record) {
+  CTimeKey::Transfer(record);
+  record.KeyLevel(Info);
+  record.Value(Layer);
+  if (record.Since(1, 1)) record.Array(RelativeLayer);
+}
+
+void CNodeLayerKey::DescribeMembers(CMemberVisitor& visitor) {
+  CTimeKey::DescribeMembers(visitor);
+  visitor.Member(u"Layer", &Layer);
+  visitor.Member(u"Relative Layer", &RelativeLayer);
+}
+
+void CNodeLayerControl::Transfer(Record& record) {
+  CDataControl::Transfer(record);
+  record.Level(Info);
+  if (record.Since(1, 1)) return record.Keys(Keys);
+
+  KeyColumns columns(record, Keys);
+  columns.Times(1, 1);
+  columns.Value(&CLayerKey::Layer);
+}
+
+void CNodeLayerControl::DescribeMembers(CMemberVisitor& visitor) {
+  DescribeOwnKeys(visitor, u"CNodeLayerControl Member");
+  CDataControl::DescribeMembers(visitor);
+}
+
+Result CNodeLayerControl::ApplyControls(Time time) {
+  if (const Result result = ApplySubControls(time); result != QV_S_OK) return result;
+  const CLayerKey* key = FollowKey(time);
+  CSelNode* node = GetTargetAs<CSelNode>();
+  if (!node) return QV_S_OK;
+  node->RtLayer = key ? key->Layer : node->Layer;
+  if (key && !key->RelativeLayer.empty()) node->RelativeLayer = key->RelativeLayer;
+  return QV_S_OK;
+}
+
+}  // namespace QV

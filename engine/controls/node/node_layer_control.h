@@ -1,0 +1,36 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/controls/node/hold_control.h"
+
+namespace QV {
+
+struct CNodeLayerKey : CTimeKey {
+  static constexpr ClassInfo Info{"CLayerKey", &CTimeKey::Info, 1, 1,
+                                  ClassIdFromName("CNodeLayerControlCLayerKey")};
+  uint32_t Layer = 0;
+  std::vector<int32_t> RelativeLayer;  // an empty one leaves the node's as it is
+
+  void Transfer(Record& record);
+  void DescribeMembers(CMemberVisitor& visitor);
+};
+
+// Keys the layer in which a selector node is drawn. Frequency only counts in the queries, which answer in the
+// times of the keys.
+class CNodeLayerControl
+    : public Stored<CNodeLayerControl, CHoldControl<CNodeLayerKey>, "CNodeLayerControl", 1, 1> {
+ public:
+  using CLayerKey = CNodeLayerKey;
+
+  void Transfer(Record& record) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+
+  Result ApplyControls(Time time) override;
+  bool IsDefinedAt(Time time) const override { return HasBegun(ScaleTime(time)); }
+  int QueryLatestEvent(Time time, Activity& best) const override {
+    return QueryLatestKey(ScaleTime(time), best);
+  }
+};
+
+}  // namespace QV

@@ -1,0 +1,76 @@
+#include "engine/controls/node/node_map_controls.h"
+
+#include <utility>
+
+#include "engine/core/record.h"
+#include "engine/scene/nodes/sel_node.h"
+
+namespace QV {
+
+void CNodeMapKeyControl::Transfer(Record& record) {
+  CDataControl::Transfer(record);
+  record.Level(Info);
+  record.Keys(Keys);
+}
+
+void CNodeMapKeyControl::DescribeMembers(CMemberVisitor& visitor) {
+  DescribeOwnKeys(visitor, u"CNodeMapKeyControl Member");
+  CDataControl::DescribeMembers(visitor);
+}
+
+Result CNodeMapKeyControl::ApplyControls(Time time) {
+  if (const Result result = ApplySubControls(time); result != QV_S_OK) return result;
+  const CDataKey* key = FollowKey(ScaleTime(time));
+  if (!key) return QV_S_FALSE;
+  CurrentValue.value = *key;
+  return QV_S_OK;
+}
+
+void CNodeMapBaseControl::Transfer(Record& record) {
+  CNodeMapKeyControl::Transfer(record);
+  record.Level(Info);
+  record.Links(ChannelList);
+}
+
+Result CNodeMapBaseControl::CombineChannels(Time time, ChannelCombination& combination) {
+  if (const Result result = CNodeMapBaseControl::ApplyControls(time); result != QV_S_OK) return result;
+  std::vector<SpriteAngle> pairs;
+  pairs.reserve(ChannelList.size());
+  for (CNodeMapKeyControl* channel : ChannelList) {
+    if (!channel) continue;
+    if (const Result result = channel->ApplyControls(time); result != QV_S_OK) return result;
+    pairs.push_back(channel->CurrentValue);
+  }
+  combination = ChannelCombination(std::move(pairs));
+  return QV_S_OK;
+}
+
+void CNodeLayerMapControl::Transfer(Record& record) {
+  CNodeMapBaseControl::Transfer(record);
+  record.Level(Info);
+  TransferCombinations(record, Entries);
+}
+
+Result CNodeLayerMapControl::ApplyControls(Time time) {
+  ChannelCombination combination;
+  if (const Result result = CombineChannels(time, combination); result != QV_S_OK) return result;
+  CurrentLayers.clear();
+  if (const Result result = FindMappedLayers(combination, CurrentLayers); result != QV_S_OK) return result;
+  if (CSelNode* node = GetTargetAs<CSelNode>()) node->RelativeLayer = CurrentLayers;
+  return QV_S_OK;
+}
+
+void CNodePatchObjMapControl::Transfer(Record& record) {
+  CNodeMapBaseControl::Transfer(record);
+  record.Level(Info);
+  TransferCombinations(record, Entries);
+}
+
+Result CNodePatchObjMapControl::ApplyControls(Time time) {
+  ChannelCombination combination;
+  if (const Result result = CombineChannels(time, combination); result != QV_S_OK) return result;
+  CurrentPatchPairs.clear();
+  return FindMappedPatches(combination, CurrentPatchPairs);
+}
+
+}  // namespace QV

@@ -1,0 +1,158 @@
+#include "engine/controls/node/node_mask_controls.h"
+
+#include <map>
+#include <set>
+
+#include "engine/core/member_visitor.h"
+#include "engine/core/record.h"
+#include "engine/scene/nodes/sel_node.h"
+
+namespace QV {
+namespace {
+
+// Fills an empty list with the values of others, each where it first occurs.
+template <typename Value>
+class OrderedUnion {
+ public:
+  explicit OrderedUnion(std::vector<Value>& list) : list(list) {}
+
+  void Add(const std::vector<Value>& values) {
+    for (const Value& value : values) {
+      if (known.insert(value).second) list.push_back(value);
+    }
+  }
+
+ private:
+  std::vector<Value>& list;
+  std::set<Value> known;
+};
+
+}  // namespace
+
+void CNodeMaskKey::Transfer(Record& record) {
+  CTimeKey::Transfer(record);
+  record.KeyLevel(Info);
+  if (record.Since(1, 1)) return record.Array(Masks);
+  record.List(Masks, 8, [&record](uint32_t& mask) {
+    record.Skip<uint32_t>();
+    record.Value(mask);
+  });
+}
+
+void CNodeMaskKey::DescribeMembers(CMemberVisitor& visitor) {
+  CTimeKey::DescribeMembers(visitor);
+  for (uint32_t& mask : Masks) visitor.Member(u"Mask", &mask);
+}
+
+void CNodeMaskControl::Transfer(Record& record) {
+  CDataControl::Transfer(record);
+  record.Level(Info);
+  record.Keys(Keys);
+}
+
+void CNodeMaskControl::DescribeMembers(CMemberVisitor& visitor) {
+  DescribeOwnKeys(visitor, u"CNodeMaskControl Member");
+  CDataControl::DescribeMembers(visitor);
+}
+
+Result CNodeMaskControl::ApplyControls(Time time) {
+  if (const Result result = ApplySubControls(time); result != QV_S_OK) return result;
+  const CMaskObjKey* key = FollowKey(time);
+  if (!Object) return QV_S_OK;
+  ClearMasks();
+  if (!key) return QV_S_OK;
+  RtMasks = key->Masks;
+  const auto priority = static_cast<int32_t>(ClampToIntRange(Priority));
+  for (const uint32_t mask : key->Masks) RtMaskPriorities.value.emplace_back(priority, mask);
+  return QV_S_OK;
+}
+
+void CNodeMaskControl::ClearMasks() {
+  RtMasks.value.clear();
+  RtMaskPriorities.value.clear();
+}
+
+void CNodeMaskClipControl::Transfer(Record& record) {
+  CNodeMaskControl::Transfer(record);
+  record.Level(Info);
+  record.Links(ChannelList);
+  record.Keys(Clips);
+  if (record.Since(1, 1)) TransferFlags(record);
+}
+
+void CNodeMaskClipControl::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"CNodeMaskClipControl Member");
+  visitor.Close();
+  CClip::DescribeMembers(visitor);
+}
+
+Result CNodeMaskClipControl::ApplyControls(Time time) {
+  if (!Active) return QV_S_FALSE;
+  if (!Object) return QV_E_INVALIDARG;
+  const Time local = MapRepeatTime(time);
+  const CClipKey* clip = FollowClip(local);
+  LastIndex = static_cast<uint32_t>(LastClip);  // which is the one that the inspector shows
+  const CNodeMaskControl* source = clip ? GetSource(*clip) : nullptr;
+  if (!source) return QV_S_FALSE;
+  if (const Result result = ApplyClip(*clip, local); result.Failed()) return result;
+  RtMasks = source->RtMasks.value;
+  RtMaskPriorities = source->RtMaskPriorities.value;
+  return QV_S_OK;
+}
+
+void CNodeMaskWeightKey::Transfer(Record& record) {
+  CTransitionKey::Transfer(record);
+  record.KeyLevel(Info);
+  record.Value(Weight);
+}
+
+void CNodeMaskWeightKey::DescribeMembers(CMemberVisitor& visitor) {
+  CTimeKey::DescribeMembers(visitor);
+  visitor.Member(u"Weight", &Weight);
+  CTransitionKey::DescribeMembers(visitor);
+}
+
+void CNodeMaskLayerControl::Transfer(Record& record) {
+  CNodeMaskControl::Transfer(record);
+  record.Level(Info);
+  record.Links(ChannelList);
+  TransferTracks(record, ChannelWeights);
+}
+
+void CNodeMaskLayerControl::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"CRTSLayerControl Member");
+  visitor.Member(u"SharedLastIndex", &SharedLastIndex);
+  DescribeTracks(visitor, ChannelWeights);
+  visitor.Close();
+  CNodeMaskControl::DescribeMembers(visitor);
+}
+
+Result CNodeMaskLayerControl::ApplyControls(Time time) {
+  if (!Active) return QV_S_FALSE;
+  if (ChannelList.empty()) return QV_S_OK;
+  ClearMasks();
+  OrderedUnion masks(RtMasks.value);
+  OrderedUnion priorities(RtMaskPriorities.value);
+  std::map<const CNodeMaskControl*, bool> added;  // a file can list a channel any number of times
+  for (size_t index = 0; index < ChannelList.size(); ++index) {
+    CNodeMaskControl* channel = ChannelList[index];
+    if (!channel) continue;
+    const auto [entry, isNew] = added.try_emplace(channel, false);
+    if (const Result result = isNew ? channel->ApplyControls(time) : QV_S_OK; result.Failed()) return result;
+    const bool hasWeight = index < ChannelWeights.size() && !ChannelWeights[index].empty();
+    if (!hasWeight || std::exchange(entry->second, true)) continue;
+    masks.Add(channel->RtMasks);
+    priorities.Add(channel->RtMaskPriorities);
+  }
+  return QV_S_OK;
+}
+
+Result CNodeMaskLayerControl::ApplyData() {
+  if (CSelNode* node = GetTargetAs<CSelNode>()) {
+    node->RtMasks = RtMasks.value;
+    node->RtMaskPriorities = RtMaskPriorities.value;
+  }
+  return QV_S_FALSE;
+}
+
+}  // namespace QV

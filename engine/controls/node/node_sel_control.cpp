@@ -1,0 +1,63 @@
+#include "engine/controls/node/node_sel_control.h"
+
+#include <string>
+
+#include "base/text.h"
+#include "engine/controls/keys.h"
+#include "engine/core/member_visitor.h"
+#include "engine/core/record.h"
+#include "engine/scene/nodes/sel_node.h"
+
+namespace QV {
+
+void CNodeSelKey::Transfer(Record& record) {
+  CTimeKey::Transfer(record);
+  record.KeyLevel(Info);
+  record.Value(Sel);
+}
+
+void CNodeSelKey::DescribeMembers(CMemberVisitor& visitor) {
+  CTimeKey::DescribeMembers(visitor);
+  visitor.Member(u"Sel", &Sel);
+}
+
+void CNodeSelControl::Transfer(Record& record) {
+  CDataControl::Transfer(record);
+  record.Level(Info);
+  if (record.Since(1, 1)) {
+    record.Keys(Keys);
+  } else {
+    KeyColumns columns(record, Keys);
+    columns.Times(1, 1);
+    columns.Value(&CSelKey::Sel);
+  }
+  if (record.Since(1, 2)) record.Value(Mask);
+}
+
+void CNodeSelControl::DescribeMembers(CMemberVisitor& visitor) {
+  DescribeOwnKeys(visitor, u"CNodeSelControl Member", u"Last Index");
+  visitor.TextMember(u"Mask", ToWideString(std::to_string(Mask)));
+  CDataControl::DescribeMembers(visitor);
+}
+
+Result CNodeSelControl::ApplyControls(Time time) {
+  if (const Result result = ApplySubControls(time); result != QV_S_OK) return result;
+  const CSelKey* key = FollowKey(time);
+  if (CSelNode* node = GetTargetAs<CSelNode>()) {
+    const auto mask = static_cast<int32_t>(Mask);
+    const int32_t shown = node->SelNodeNo;
+    if (!key) node->SelNodeNo = shown & ~mask;
+    else if (key->Sel < 0 || shown < 0) node->SelNodeNo = key->Sel;
+    else node->SelNodeNo = (key->Sel & mask) | (shown & ~mask);
+    node->SelTime = GetRunStartTime(LastIndex);
+  }
+  return key ? QV_S_OK : QV_S_FALSE;
+}
+
+Time CNodeSelControl::GetRunStartTime(size_t index) const {
+  if (index >= Keys.size()) return TIME_ZERO;
+  while (index > 0 && Keys[index - 1].Sel == Keys[index].Sel) --index;
+  return index == 0 ? TIME_ZERO : Keys[index].Time;
+}
+
+}  // namespace QV

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "engine/controls/node/hold_control.h"
+
+namespace QV {
+
+struct CNodeSelKey : CTimeKey {
+  static constexpr ClassInfo Info{"CSelKey", &CTimeKey::Info, 1, 0,
+                                  ClassIdFromName("CNodeSelControlCSelKey")};
+  int32_t Sel = 0;  // a negative one shows no child
+
+  void Transfer(Record& record);
+  void DescribeMembers(CMemberVisitor& visitor);
+};
+
+// Keys which child a selector node shows, and tells the node since when. Frequency doesn't count.
+class CNodeSelControl : public Stored<CNodeSelControl, CHoldControl<CNodeSelKey>, "CNodeSelControl", 1, 2> {
+ public:
+  using CSelKey = CNodeSelKey;
+
+  uint32_t Mask = 0;  // the bits of the node's SelNodeNo that this control sets
+
+  void Transfer(Record& record) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+
+  Result ApplyControls(Time time) override;
+  bool IsDefinedAt(Time time) const override { return HasBegun(time); }
+  int QueryLatestEvent(Time time, Activity& best) const override { return QueryLatestKey(time, best); }
+
+  // Since when the keys up to this one have the same Sel: 0 if from the first one on.
+  Time GetRunStartTime(size_t index) const;
+};
+
+}  // namespace QV

@@ -1,0 +1,87 @@
+#include "engine/controls/node/post_effect_control.h"
+
+#include <algorithm>
+
+#include "engine/controls/keys.h"
+#include "engine/core/member_visitor.h"
+#include "engine/core/record.h"
+#include "engine/scene/environment/post_effect.h"
+
+namespace QV {
+namespace {
+
+CVector4 AnimateVariable(Time time, CPostEffectControl::CRow& row, const CVector4& present) {
+  const auto keys = FindKeysAround(time, row.Keys, row.LastIndex);
+  if (!keys) return present;
+  const auto between = [eased = keys.Eased()](float a, float b) { return a + eased * (b - a); };
+  const CVector4 &from = keys.Previous->afData, &to = keys.Next->afData;
+  return {between(from.x, to.x), between(from.y, to.y), between(from.z, to.z), between(from.w, to.w)};
+}
+
+}  // namespace
+
+void CPostEffectControl::CVarKey::Transfer(Record& record) {
+  CTransitionKey::Transfer(record);
+  record.KeyLevel(Info);
+  record.Value(afData);
+}
+
+void CPostEffectControl::CVarKey::DescribeMembers(CMemberVisitor& visitor) {
+  CTimeKey::DescribeMembers(visitor);
+  visitor.Member(u"afData", &afData);
+  CTransitionKey::DescribeMembers(visitor);
+}
+
+void CPostEffectControl::Transfer(Record& record) {
+  CDataControl::Transfer(record);
+  record.Level(Info);
+  record.List(Rows, 4, [&record](CRow& row) {
+    if (record.Since(1, 1)) return record.Keys(row.Keys);
+    record.List(row.Keys, 28, [&record](CVarKey& key) {
+      record.Value(key.Time);
+      record.Value(key.TransitionType);
+      record.Value(key.TransitionStrength);
+      record.Value(key.afData);
+    });
+  });
+}
+
+void CPostEffectControl::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"CPostEffectControl Member");
+  for (uint32_t index = 0; index < Rows.size(); ++index) {
+    visitor.OpenElement(index);
+    visitor.Member(u"Last Index", &Rows[index].LastIndex);
+    DescribeKeys(visitor, Rows[index].Keys);
+    visitor.Close();
+  }
+  visitor.Close();
+  CDataControl::DescribeMembers(visitor);
+}
+
+Result CPostEffectControl::ApplyControls(Time time) {
+  if (!Active) return QV_S_FALSE;
+  CPostEffect* effect = GetTargetAs<CPostEffect>();
+  if (!effect) return QV_E_INVALIDARG;
+  if (Rows.size() != effect->Variables.size()) return QV_E_BADFORMAT;
+  for (size_t row = 0; row < Rows.size(); ++row) {
+    CVector4& data = effect->Variables[row].Data;
+    data = AnimateVariable(time, Rows[row], data);
+  }
+  return QV_S_OK;
+}
+
+Time CPostEffectControl::GetEndTime() const {
+  Time end = TIME_ZERO;
+  for (const CRow& row : Rows) end = std::max(end, GetLastKeyTime(row.Keys));
+  return end;
+}
+
+Result CPostEffectControl::EvaluateRow(Time time, size_t row, CVector4& value) {
+  const CPostEffect* effect = GetTargetAs<CPostEffect>();
+  if (!effect) return QV_E_INVALIDARG;
+  if (row >= Rows.size() || row >= effect->Variables.size()) return QV_E_OUTOFRANGE;
+  value = AnimateVariable(time, Rows[row], effect->Variables[row].Data);
+  return QV_S_OK;
+}
+
+}  // namespace QV
