@@ -1,29 +1,16 @@
 #include "plugins/repacker/engine_classes.h"
 
-#include "engine/controls/data/data_classes.h"
-#include "engine/controls/node/node_classes.h"
-#include "engine/controls/transform/transform_classes.h"
-#include "engine/core/core_classes.h"
 #include "engine/data/character/character_classes.h"
 #include "engine/data/project/project_classes.h"
 #include "engine/data/talk/talk_classes.h"
-#include "engine/geometry/geometry_classes.h"
-#include "engine/image/image_classes.h"
-#include "engine/scene/scene_classes.h"
 
 namespace QV {
 
 void RegisterEngineClasses() {
+  RegisterSharedClasses();
   RegisterCharacterClasses();
-  RegisterCoreClasses();
-  RegisterDataControlClasses();
-  RegisterGeometryClasses();
-  RegisterImageClasses();
   RegisterProjectClasses();
-  RegisterNodeControlClasses();
-  RegisterSceneObjectClasses();
   RegisterTalkClasses();
-  RegisterTransformClasses();
 }
 
 }  // namespace QV

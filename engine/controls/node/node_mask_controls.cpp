@@ -62,7 +62,7 @@ Result CNodeMaskControl::ApplyControls(Time time) {
   ClearMasks();
   if (!key) return QV_S_OK;
   RtMasks = key->Masks;
-  const auto priority = static_cast<int32_t>(ClampToIntRange(Priority));
+  const auto priority = static_cast<int32_t>(ClampToInt32(Priority));
   for (const uint32_t mask : key->Masks) RtMaskPriorities.value.emplace_back(priority, mask);
   return QV_S_OK;
 }

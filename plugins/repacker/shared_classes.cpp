@@ -1,0 +1,22 @@
+#include "engine/controls/data/data_classes.h"
+#include "engine/controls/node/node_classes.h"
+#include "engine/controls/transform/transform_classes.h"
+#include "engine/core/core_classes.h"
+#include "engine/geometry/geometry_classes.h"
+#include "engine/image/image_classes.h"
+#include "engine/scene/scene_classes.h"
+#include "plugins/repacker/engine_classes.h"
+
+namespace QV {
+
+void RegisterSharedClasses() {
+  RegisterCoreClasses();
+  RegisterDataControlClasses();
+  RegisterGeometryClasses();
+  RegisterImageClasses();
+  RegisterNodeControlClasses();
+  RegisterSceneObjectClasses();
+  RegisterTransformClasses();
+}
+
+}  // namespace QV
