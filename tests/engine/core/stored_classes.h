@@ -89,7 +89,7 @@ inline auto ClassesOf(void (*registerClasses)()) {
 
 inline std::string StoredClassName(const testing::TestParamInfo<std::string>& info) {
   std::string name = info.param;
-  std::erase_if(name, [](char c) { return !std::isalnum(static_cast<unsigned char>(c)); });
+  std::ranges::replace(name, '\n', '_');
   return name;
 }
 
