@@ -10,6 +10,7 @@ namespace {
 
 using Float2 [[gnu::vector_size(8)]] = float;
 using Float4 [[gnu::vector_size(16)]] = float;
+using Float8 [[gnu::vector_size(32)]] = float;
 
 // Most vertices have this many weights: for them the loops are written out.
 constexpr uint32_t USUAL_WEIGHTS = 4;
@@ -24,34 +25,81 @@ void StorePosition(CVector3<float>& position, Float4 v) {
   position.z = v[2];
 }
 
-struct alignas(sizeof(CMatrix4)) MatrixRows {
-  Float4 x, y, z, w;
+// A matrix in pieces of one row, or of two.
+template <typename Piece>
+struct alignas(sizeof(CMatrix4)) WideMatrix {
+  static constexpr size_t PIECES = sizeof(CMatrix4) / sizeof(Piece);
+  Piece pieces[PIECES];
 
-  MatrixRows operator*(float s) const { return {x * s, y * s, z * s, w * s}; }
-  MatrixRows operator+(const MatrixRows& m) const { return {x + m.x, y + m.y, z + m.z, w + m.w}; }
+  [[gnu::always_inline]] void Set(const WideMatrix& matrix, float weight) {
+#pragma GCC unroll 4
+    for (size_t i = 0; i < PIECES; ++i) pieces[i] = matrix.pieces[i] * weight;
+  }
+  [[gnu::always_inline]] void Add(const WideMatrix& matrix, float weight) {
+#pragma GCC unroll 4
+    for (size_t i = 0; i < PIECES; ++i) pieces[i] += matrix.pieces[i] * weight;
+  }
+  template <size_t Index>
+  [[gnu::always_inline]] Float4 Row() const {
+    constexpr size_t first = 4 * Index % (sizeof(Piece) / sizeof(float));
+    const Piece& piece = pieces[Index * PIECES / 4];
+    return __builtin_shufflevector(piece, piece, first, first + 1, first + 2, first + 3);
+  }
 };
 
+template <typename Matrix>
 [[gnu::always_inline]] inline void SkinPosition(CVector3<float>& position, const float* weights,
-                                                const uint8_t* bones, uint32_t count,
-                                                const MatrixRows* palette, const MatrixRows& unskinned) {
-  MatrixRows blend{};
+                                                const uint8_t* bones, uint32_t count, const Matrix* palette,
+                                                const Matrix& unskinned) {
+  Matrix blend{};
   float sum = 0;
   if (count != 0) {
-    blend = palette[bones[0]] * weights[0];
+    blend.Set(palette[bones[0]], weights[0]);
     sum = weights[0];
   }
 #pragma GCC unroll 3
   for (uint32_t i = 1; i < count; ++i) {
-    blend = blend + palette[bones[i]] * weights[i];
+    blend.Add(palette[bones[i]], weights[i]);
     sum += weights[i];
   }
   // Without a branch: rounding decides at random whether the weights reach 1.
   const Float4 lack = 1 - Float4{sum, sum, sum, sum};
-  const Float4 rest = lack > 0 ? lack : Float4{};
-  const Float4 point = position.x * (blend.x + unskinned.x * rest) +
-                       position.y * (blend.y + unskinned.y * rest) +
-                       position.z * (blend.z + unskinned.z * rest) + (blend.w + unskinned.w * rest);
+  blend.Add(unskinned, (lack > 0 ? lack : Float4{})[0]);
+  const Float4 point = position.x * blend.template Row<0>() + position.y * blend.template Row<1>() +
+                       position.z * blend.template Row<2>() + blend.template Row<3>();
   StorePosition(position, point / point[3]);
+}
+
+template <typename Matrix>
+[[gnu::always_inline]] inline void SkinWith(Positions positions, const SkinWeights& weights,
+                                            std::span<const CMatrix4> bones, const CMatrix4& unskinned) {
+  std::array<Matrix, MOST_SKIN_BONES> palette;  // every number has a matrix, so none needs a check
+  for (size_t bone = 0; bone < palette.size(); ++bone)
+    palette[bone] = std::bit_cast<Matrix>(bone < bones.size() ? bones[bone] : unskinned);
+  const auto rest = std::bit_cast<Matrix>(unskinned);
+
+  const float* shares = weights.All<float>().data();
+  const uint8_t* numbers = weights.All<uint8_t>().data();
+  const uint32_t* end = weights.Ends().data();
+  uint32_t start = 0;
+  for (CVector3<float>& position : positions) {
+    const uint32_t count = *end - start;
+    if (count == USUAL_WEIGHTS)
+      SkinPosition(position, shares + start, numbers + start, USUAL_WEIGHTS, palette.data(), rest);
+    else SkinPosition(position, shares + start, numbers + start, count, palette.data(), rest);
+    start = *end++;
+  }
+}
+
+// The processor decides which of these runs. They round alike.
+[[gnu::target("default")]] void SkinWeighted(Positions positions, const SkinWeights& weights,
+                                             std::span<const CMatrix4> bones, const CMatrix4& unskinned) {
+  SkinWith<WideMatrix<Float4>>(positions, weights, bones, unskinned);
+}
+[[gnu::target("avx2"), maybe_unused]] void SkinWeighted(Positions positions, const SkinWeights& weights,
+                                                        std::span<const CMatrix4> bones,
+                                                        const CMatrix4& unskinned) {
+  SkinWith<WideMatrix<Float8>>(positions, weights, bones, unskinned);
 }
 
 [[gnu::always_inline]] inline Float2 SumPoints(const float* weights, const CVector2* points, size_t count) {
@@ -63,27 +111,11 @@ struct alignas(sizeof(CMatrix4)) MatrixRows {
 
 }  // namespace
 
-[[gnu::target_clones("avx2", "default")]] void SkinPositions(Positions positions, const SkinWeights& weights,
-                                                             std::span<const CMatrix4> bones,
-                                                             const CMatrix4& unskinned) {
-  std::array<MatrixRows, MOST_SKIN_BONES> palette;  // every number has a matrix, so none needs a check
-  for (size_t bone = 0; bone < palette.size(); ++bone)
-    palette[bone] = std::bit_cast<MatrixRows>(bone < bones.size() ? bones[bone] : unskinned);
-  const auto rest = std::bit_cast<MatrixRows>(unskinned);
-
-  const std::span<const uint32_t> ends = weights.Ends().first(std::min(weights.size(), positions.size()));
-  const float* shares = weights.All<float>().data();
-  const uint8_t* numbers = weights.All<uint8_t>().data();
-  CVector3<float>* position = positions.data();
-  uint32_t start = 0;
-  for (const uint32_t end : ends) {
-    if (end - start == USUAL_WEIGHTS)
-      SkinPosition(*position, shares + start, numbers + start, USUAL_WEIGHTS, palette.data(), rest);
-    else SkinPosition(*position, shares + start, numbers + start, end - start, palette.data(), rest);
-    start = end;
-    ++position;
-  }
-  for (CVector3<float>& other : positions.subspan(ends.size())) other = Vec3TransformCoord(other, unskinned);
+void SkinPositions(Positions positions, const SkinWeights& weights, std::span<const CMatrix4> bones,
+                   const CMatrix4& unskinned) {
+  const size_t weighted = std::min(weights.size(), positions.size());
+  SkinWeighted(positions.first(weighted), weights, bones, unskinned);
+  for (CVector3<float>& other : positions.subspan(weighted)) other = Vec3TransformCoord(other, unskinned);
 }
 
 CVector2 SumLatticePoints(std::span<const float> weights, std::span<const CVector2> points) {

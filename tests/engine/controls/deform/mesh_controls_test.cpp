@@ -233,6 +233,31 @@ TEST_F(Seam, OrdersItsMeshesAndStaysSharedAfterLoadingAndCloning) {
   }
 }
 
+// Random files seldom give these controls a mesh to work on.
+TEST_F(Seam, DamagedControlsStayInsideTheirMeshes) {
+  const Character character(8, 2, 1, 4, 1);
+  BindToLattice(*character.Mesh, *MakeObject<CFFDData>());
+  const auto blink = AddNew<CBlinkMorphControl>(*character.Mesh);
+  blink->MorphOffset.resize(7);
+  blink->UpGroupVertexIndexs = blink->DownGroupVertexIndexs = {0, 1, 2, 3, 4, 5, 6};
+  const auto soft = AddNew<CPhysicsSoftControl>(*character.Mesh);
+  soft->RecordMode = true;
+  soft->Times = blink->WeightTime = {0, 100};
+  soft->LocalXYZ = {Points(8), Points(8)};
+  soft->XYZUpdate = {7};
+  ASSERT_EQ(root->AddChild(character.Root), QV_S_OK);
+
+  Bytes file = SaveRoot(root);
+  for (std::byte& byte : file) {
+    const std::byte sound = std::exchange(byte, byte ^ std::byte{0x81});
+    std::vector<CSpatial*> objects;
+    const auto loaded = LoadRoot<CNode>(file);
+    if (loaded) static_cast<void>(loaded->CollectObjects(objects));
+    for (CSpatial* object : objects) static_cast<void>(object->ApplyControls(50));
+    byte = sound;
+  }
+}
+
 TEST_F(Deform, SeamLayouts) {
   const Bytes sceneObject = (ByteWriter() << 2 << 1 << Bytes(24)).bytes;
   const Bytes lists = (ByteWriter() << 1 << 3 << 2 << 4 << 5 << 1 << 2 << 6 << 7 << 1 << 0).bytes;
