@@ -46,6 +46,15 @@ KeysAround<Key> FindKeysAround(Time time, const std::vector<Key>& keys, Cursor& 
   return {&keys[interval.Previous], &keys[interval.Next], interval.Fraction};
 }
 
+// The same as places in a plain list of times, whose values stand in other lists.
+inline KeyInterval FindTimesAround(Time time, const std::vector<Time>& times, int32_t& cursor) {
+  size_t place = static_cast<size_t>(cursor);
+  KeyInterval interval;
+  FindTimeInterval(time, std::span(times), place, interval);
+  cursor = static_cast<int32_t>(place);
+  return interval;
+}
+
 // For values that are held: the last key at or before a time, ahead of all the first one. Null without keys.
 template <typename Key, std::integral Cursor>
 const Key* FindKeyInForce(Time time, const std::vector<Key>& keys, Cursor& cursor) {

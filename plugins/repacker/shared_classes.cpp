@@ -1,4 +1,5 @@
 #include "engine/controls/data/data_classes.h"
+#include "engine/controls/deform/deform_classes.h"
 #include "engine/controls/node/node_classes.h"
 #include "engine/controls/transform/transform_classes.h"
 #include "engine/core/core_classes.h"
@@ -12,6 +13,7 @@ namespace QV {
 void RegisterSharedClasses() {
   RegisterCoreClasses();
   RegisterDataControlClasses();
+  RegisterDeformClasses();
   RegisterGeometryClasses();
   RegisterImageClasses();
   RegisterNodeControlClasses();

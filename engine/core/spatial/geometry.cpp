@@ -132,6 +132,13 @@ Result CGeometry::CollectChildBounds(CBound& bound, bool skipHidden) {
   return QV_S_OK;
 }
 
+void CGeometry::MoveToWorld() {
+  if (WorldXYZUpdated) return;
+  const CMatrix4 world = WorldMatrix;
+  for (CVector3<float>& point : WorldXYZ) point = Vec3TransformCoord(point, world);
+  WorldXYZUpdated = true;
+}
+
 void CGeometry::SetGeometryData(CGeometryData* data) {
   GeometryData = data;
   Modified = true;

@@ -45,6 +45,10 @@ class CGeometry : public Stored<CGeometry, CSpatial, "CGeometry", 2, 5> {
   void SetGeometryData(CGeometryData* data);
   Result ResizeWorldXYZ(size_t count) { return WorldXYZ.Set(count); }
 
+  // Takes WorldXYZ from the geometry's own space into the world, unless WorldXYZUpdated says that it is
+  // there.
+  void MoveToWorld();
+
   // Changes of the levels of detail answer QV_E_GEOMETRYORDER where one would have more vertices than the one
   // before it.
   Result SetSingleGeometryData(CGeometryData* data);

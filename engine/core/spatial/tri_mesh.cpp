@@ -41,10 +41,7 @@ Result CTriMesh::ApplyControls(Time time) {
   WorldXYZUpdated = false;
   if (const Result result = RestoreVertices(); result.Failed()) return result;
   if (const Result result = CGeometry::ApplyControls(time); result.Failed()) return result;
-  if (!WorldXYZUpdated) {
-    for (CVector3<float>& point : WorldXYZ) point = Vec3TransformCoord(point, WorldMatrix);
-    WorldXYZUpdated = true;
-  }
+  MoveToWorld();
   UpdateNormals();
   return QV_S_OK;
 }

@@ -20,12 +20,14 @@ class CTriMesh : public Stored<CTriMesh, CGeometry, "CTriMesh", 2, 5> {
   // them into the world and renews the normals, so far as no control has done that.
   Result ApplyControls(Time time) override;
 
+  // Renews the normals from WorldXYZ where ReCaculateNormal asks for it, once in an evaluation.
+  void UpdateNormals();
+
  protected:
   CPointer<CGeometryData> MakeInlineData() const override { return MakeObject<CTriMeshData>(); }
 
  private:
   Result RestoreVertices();
-  void UpdateNormals();
 };
 
 }  // namespace QV

@@ -1,0 +1,35 @@
+#include "engine/controls/deform/ffd_data_clip_control.h"
+
+#include "engine/core/member_visitor.h"
+#include "engine/core/record.h"
+
+namespace QV {
+
+void CFFDDataClipControl::Transfer(Record& record) {
+  CFFDDataControl::Transfer(record);
+  record.Level(Info);
+  record.Links(ChannelList);
+  record.Keys(Clips);
+  if (record.Since(1, 1)) TransferFlags(record);
+}
+
+void CFFDDataClipControl::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"CFFDDataClipControl Member");
+  DescribeClips(visitor, Clips, ControlStatic);
+  visitor.Close();
+  CFFDDataControl::DescribeMembers(visitor);
+}
+
+Result CFFDDataClipControl::ApplyControls(Time time) {
+  if (!Active) return QV_S_FALSE;
+  if (!Object) return QV_E_INVALIDARG;
+  const Time local = MapRepeatTime(time);
+  const CClipKey* clip = FollowClip(local);
+  const CFFDDataControl* source = clip ? GetSource(*clip) : nullptr;
+  if (!source) return QV_S_FALSE;
+  if (const Result result = ApplyClip(*clip, local); result.Failed()) return result;
+  CurrentPoints = source->CurrentPoints.value;
+  return QV_S_OK;
+}
+
+}  // namespace QV

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "engine/controls/clip.h"
+#include "engine/controls/deform/ffd_data_control.h"
+
+namespace QV {
+
+// Plays the animations of a lattice's points as clips, which take over from each other without blending.
+class CFFDDataClipControl
+    : public Stored<CFFDDataClipControl, CClip<CFFDDataControl>, "CFFDDataClipControl", 1, 1> {
+ public:
+  void Transfer(Record& record) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+
+  Result ApplyControls(Time time) override;
+};
+
+}  // namespace QV

@@ -1,0 +1,57 @@
+#include "engine/controls/deform/ffd_data_control.h"
+
+#include <algorithm>
+
+#include "engine/controls/deform/vertex_math.h"
+#include "engine/controls/keys.h"
+#include "engine/core/member_visitor.h"
+#include "engine/core/record.h"
+
+namespace QV {
+
+void CFFDDataControl::CFFDKey::Transfer(Record& record) {
+  CTransitionKey::Transfer(record);
+  record.KeyLevel(Info);
+  record.Array(Points);
+}
+
+void CFFDDataControl::CFFDKey::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"FFD Key");
+  CTimeKey::DescribeMembers(visitor);
+  visitor.Member(u"Control Points", &Points);
+  CTransitionKey::DescribeMembers(visitor);
+  visitor.Close();
+}
+
+void CFFDDataControl::Transfer(Record& record) {
+  CDataControl::Transfer(record);
+  record.Level(Info);
+  record.Keys(ControlKeys);
+}
+
+void CFFDDataControl::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"QVFFDDataControl Member");
+  visitor.Member(u"LastIndex", &LastIndex);
+  visitor.Open(u"Control Keys");
+  DescribeKeys(visitor, ControlKeys);
+  visitor.Close();
+  visitor.Close();
+  CDataControl::DescribeMembers(visitor);
+}
+
+Result CFFDDataControl::ApplyControls(Time time) {
+  if (!Active) return QV_S_FALSE;
+  if (!Object) return QV_E_INVALIDARG;
+  const Time local = MapRepeatTime(time);
+  const auto keys = FindKeysAround(local, ControlKeys, LastIndex);
+  if (!keys || local < ControlKeys[0].Time) return QV_S_FALSE;
+
+  ControlPoints& points = CurrentPoints;
+  points = keys.Previous->Points;  // those that the next key lacks are held
+  const float fraction = keys.Eased();
+  for (size_t i = 0; i < std::min(points.size(), keys.Next->Points.size()); ++i)
+    points[i] = MixPositions(points[i], keys.Next->Points[i], fraction);
+  return QV_S_OK;
+}
+
+}  // namespace QV

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/controls/deform/ffd_data.h"
+#include "engine/core/animation/key_search.h"
+#include "engine/core/animation/time_key.h"
+
+namespace QV {
+
+// Moves the points of a lattice from key to key. The result stays here, for a layer control to take it.
+class CFFDDataControl : public Stored<CFFDDataControl, CDataControl, "CFFDDataControl", 1, 0> {
+ public:
+  struct CFFDKey : CTransitionKey {
+    static constexpr ClassInfo Info{"CFFDKey", &CTransitionKey::Info, 1, 0,
+                                    ClassIdFromName("CFFDDataControlCFFDKey")};
+    ControlPoints Points;
+
+    void Transfer(Record& record);
+    void DescribeMembers(CMemberVisitor& visitor);
+  };
+
+  std::vector<CFFDKey> ControlKeys;  // in the order of their times
+  int32_t LastIndex = 0;
+  Personal<ControlPoints> CurrentPoints;  // of the last evaluation that gave any
+
+  void Transfer(Record& record) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+
+  Result ApplyControls(Time time) override;
+  Result ApplyData() override { return QV_S_FALSE; }
+  Time GetEndTime() const override { return GetLastKeyTime(ControlKeys); }
+};
+
+}  // namespace QV

@@ -1,0 +1,62 @@
+#include "engine/controls/deform/ffd_data_layer_control.h"
+
+#include <algorithm>
+#include <array>
+
+#include "engine/core/member_visitor.h"
+#include "engine/core/record.h"
+
+namespace QV {
+
+void CFFDLayerWeightKey::Transfer(Record& record) {
+  CTransitionKey::Transfer(record);
+  record.KeyLevel(Info);
+  record.Value(Weight);
+}
+
+void CFFDLayerWeightKey::DescribeMembers(CMemberVisitor& visitor) {
+  CTimeKey::DescribeMembers(visitor);
+  visitor.Member(u"Weight", &Weight);
+  CTransitionKey::DescribeMembers(visitor);
+}
+
+void CFFDDataLayerControl::Transfer(Record& record) {
+  CFFDDataControl::Transfer(record);
+  record.Level(Info);
+  record.Links(ChannelList);
+  TransferTracks(record, ChannelWeights);
+}
+
+void CFFDDataLayerControl::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"CFFDLayerControl Member");
+  visitor.Member(u"SharedLastIndex", &SharedLastIndex);
+  DescribeTracks(visitor, ChannelWeights);
+  visitor.Close();
+  CFFDDataControl::DescribeMembers(visitor);
+}
+
+Result CFFDDataLayerControl::ApplyControls(Time time) {
+  if (!Active) return QV_S_FALSE;
+  if (ChannelList.empty()) return QV_S_OK;
+  const Time local = ScaleTime(time);
+  std::array<CVector3<float>, 4> sums{};
+  for (size_t index = 0; index < ChannelList.size(); ++index) {
+    CFFDDataControl* channel = ChannelList[index];
+    if (!channel) continue;
+    if (const Result result = channel->ApplyControls(local); result.Failed()) return result;
+    const auto keys = FindWeight(index, local);
+    if (!keys) continue;
+    const float weight = keys.Between(&CWeightKey::Weight, keys.Eased());
+    const ControlPoints& points = channel->CurrentPoints;
+    for (size_t i = 0; i < std::min(sums.size(), points.size()); ++i) sums[i] += points[i] * weight;
+  }
+  CurrentPoints.value.assign(sums.begin(), sums.end());
+  return QV_S_OK;
+}
+
+Result CFFDDataLayerControl::ApplyData() {
+  if (auto* lattice = GetTargetAs<CFFDData>()) lattice->CurrentPoints = CurrentPoints.value;
+  return QV_S_FALSE;
+}
+
+}  // namespace QV
