@@ -1,5 +1,7 @@
 #include "plugins/repacker/engine_classes.h"
 
+#include "engine/controls/material/material_classes.h"
+#include "engine/controls/media/media_classes.h"
 #include "engine/controls/transform/transform_classes.h"
 #include "engine/core/core_classes.h"
 #include "engine/geometry/geometry_classes.h"
@@ -12,6 +14,8 @@ void RegisterEngineClasses() {
   RegisterCoreClasses();
   RegisterGeometryClasses();
   RegisterImageClasses();
+  RegisterMaterialControlClasses();
+  RegisterMediaControlClasses();
   RegisterSceneObjectClasses();
   RegisterTransformClasses();
 }
