@@ -1,5 +1,7 @@
 #include "engine/controls/data/data_classes.h"
 #include "engine/controls/deform/deform_classes.h"
+#include "engine/controls/material/material_classes.h"
+#include "engine/controls/media/media_classes.h"
 #include "engine/controls/node/node_classes.h"
 #include "engine/controls/transform/transform_classes.h"
 #include "engine/core/core_classes.h"
@@ -16,6 +18,8 @@ void RegisterSharedClasses() {
   RegisterDeformClasses();
   RegisterGeometryClasses();
   RegisterImageClasses();
+  RegisterMaterialControlClasses();
+  RegisterMediaControlClasses();
   RegisterNodeControlClasses();
   RegisterSceneObjectClasses();
   RegisterTransformClasses();
