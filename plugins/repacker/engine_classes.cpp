@@ -1,7 +1,9 @@
 #include "plugins/repacker/engine_classes.h"
 
+#include "engine/controls/morph/morph_classes.h"
 #include "engine/controls/transform/transform_classes.h"
 #include "engine/core/core_classes.h"
+#include "engine/data/physics/physics_classes.h"
 #include "engine/geometry/geometry_classes.h"
 #include "engine/image/image_classes.h"
 #include "engine/scene/scene_classes.h"
@@ -12,6 +14,8 @@ void RegisterEngineClasses() {
   RegisterCoreClasses();
   RegisterGeometryClasses();
   RegisterImageClasses();
+  RegisterMorphClasses();
+  RegisterPhysicsClasses();
   RegisterSceneObjectClasses();
   RegisterTransformClasses();
 }
