@@ -177,8 +177,8 @@ class CBase {
 
 // Leads a link to the object that has the same name below another root; to none where there is none.
 template <typename T>
-void FindAgain(CLink<T>& link, CBase& root) {
-  if (link) link = static_cast<T*>(root.FindByName({.Name = link->Name, .Class = &T::Info}));
+void FindAgain(CLink<T>& link, CBase& root, const ClassInfo& kind = T::Info) {
+  if (link) link = static_cast<T*>(root.FindByName({.Name = link->Name, .Class = &kind}));
 }
 
 inline CWeakLink::CWeakLink(CBase* target) {
