@@ -17,6 +17,8 @@ namespace QV {
 // BGR8 or GREY8. The resolution goes to the buffer in dots per metre, as it does for TIFF.
 Result ReadJpegHeader(std::span<const std::byte> data, PictureHeader& header);
 Result DecodeJpegImage(CPixelBuffer& buffer, std::span<const std::byte> data);
+bool HasTooManyScans(
+    std::span<const std::byte> data);  // for DecodeJpegImage; other decoders would take hours
 Result EncodeJpegImage(const CPixelBuffer& buffer, int quality, int densityUnit,
                        std::vector<std::byte>& bytes);
 

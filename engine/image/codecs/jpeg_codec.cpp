@@ -192,6 +192,11 @@ Result DecodeJpegImage(CPixelBuffer& buffer, std::span<const std::byte> data) {
   return read ? QV_S_OK : QV_E_BADFORMAT;
 }
 
+bool HasTooManyScans(std::span<const std::byte> data) {
+  CPixelBuffer trial;
+  return CountScans(data) > MOST_SCANS && DecodeJpegImage(trial, data).Failed();
+}
+
 Result EncodeJpegImage(const CPixelBuffer& buffer, int quality, int densityUnit,
                        std::vector<std::byte>& bytes) {
   const PixelMap map(buffer);

@@ -67,7 +67,7 @@ enum class Frames { First, All };
 
 Result ReadImages(EImageFileFormat format, std::span<const std::byte> data, Frames frames, Images& images) {
   const Info info = MakeInfo(format);
-  if (!*info->magick) return QV_E_FILEIO;
+  if (!*info->magick || (format == IFF_JPG && HasTooManyScans(data))) return QV_E_FILEIO;
   if (frames == Frames::First) info->number_scenes = 1;
   SetImageOption(info.get(), "tiff:exif-properties", "false");  // only what the pixels need
   SetImageOption(info.get(), "tiff:ignore-layers", "true");

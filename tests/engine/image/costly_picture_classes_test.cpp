@@ -161,6 +161,12 @@ TEST_F(CostlyPicture, ComesOutTheSameAtItsFirstUse) {
   EXPECT_TRUE(Load(stream, Scene(IFF_PNG, pictures)).Failed());
 }
 
+TEST_F(CostlyPicture, HasALimitOnItsScansAtAnyTime) {
+  CPixelBuffer buffer;
+  EXPECT_EQ(DecodeImageData(buffer, IFF_JPG, ProgressiveJpeg(1, 200)), QV_S_OK);
+  EXPECT_TRUE(DecodeImageData(buffer, IFF_JPG, ProgressiveJpeg(1, 201)).Failed());
+}
+
 TEST_F(CostlyPicture, TakesNoBlockWhenItIsSmall) {
   const CPointer<CImage> image = LoadRoot<CImage>(Scene(IFF_GIF, {Encoded(IFF_GIF, 1, 1)}));
   ASSERT_TRUE(image);

@@ -179,22 +179,22 @@ void DecodeWithGiflib(benchmark::State& state) {
   }
 }
 
-BENCHMARK(DecodeWithLibjpeg)->Unit(benchmark::MILLISECOND);
-BENCHMARK_CAPTURE(Decode, Jpeg, IFF_JPG)->Unit(benchmark::MILLISECOND);
-BENCHMARK(EncodeWithLibjpeg)->Unit(benchmark::MILLISECOND);
-BENCHMARK_CAPTURE(Encode, Jpeg, IFF_JPG)->Unit(benchmark::MILLISECOND);
-BENCHMARK(DecodeWithLibpng)->Unit(benchmark::MILLISECOND);
-BENCHMARK_CAPTURE(Decode, Png, IFF_PNG)->Unit(benchmark::MILLISECOND);
-BENCHMARK(EncodeWithLibpng)->Unit(benchmark::MILLISECOND);
-BENCHMARK_CAPTURE(Encode, Png, IFF_PNG)->Unit(benchmark::MILLISECOND);
-BENCHMARK(DecodeWithLibtiff)->Unit(benchmark::MILLISECOND);
-BENCHMARK_CAPTURE(Decode, Tiff, IFF_TIF)->Unit(benchmark::MILLISECOND);
-BENCHMARK(DecodeWithGiflib)->Unit(benchmark::MILLISECOND);
-BENCHMARK_CAPTURE(Decode, Gif, IFF_GIF)->Unit(benchmark::MILLISECOND);
-BENCHMARK_CAPTURE(Decode, Hdr, IFF_HDR)->Unit(benchmark::MILLISECOND);
-BENCHMARK_CAPTURE(Encode, Hdr, IFF_HDR)->Unit(benchmark::MILLISECOND);
-BENCHMARK_CAPTURE(Decode, Tga, IFF_TGA)->Unit(benchmark::MILLISECOND);
-BENCHMARK_CAPTURE(Encode, Tga, IFF_TGA)->Unit(benchmark::MILLISECOND);
+BENCHMARK(DecodeWithLibjpeg)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Decode, Jpeg, IFF_JPG)->Unit(benchmark::kMillisecond);
+BENCHMARK(EncodeWithLibjpeg)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Encode, Jpeg, IFF_JPG)->Unit(benchmark::kMillisecond);
+BENCHMARK(DecodeWithLibpng)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Decode, Png, IFF_PNG)->Unit(benchmark::kMillisecond);
+BENCHMARK(EncodeWithLibpng)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Encode, Png, IFF_PNG)->Unit(benchmark::kMillisecond);
+BENCHMARK(DecodeWithLibtiff)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Decode, Tiff, IFF_TIF)->Unit(benchmark::kMillisecond);
+BENCHMARK(DecodeWithGiflib)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Decode, Gif, IFF_GIF)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Decode, Hdr, IFF_HDR)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Encode, Hdr, IFF_HDR)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Decode, Tga, IFF_TGA)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Encode, Tga, IFF_TGA)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace QV
