@@ -85,7 +85,6 @@ CPixelBuffer& CPixelBuffer::operator=(const CPixelBuffer& other) {
     FreePixelBuffer(*this);
     width = other.width;
     height = other.height;
-    rowAlignment = other.rowAlignment;
     dpiX = other.dpiX;
     dpiY = other.dpiY;
   } else if (CopyPixelBuffer(*this, other).Failed()) {

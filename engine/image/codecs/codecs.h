@@ -11,16 +11,17 @@
 namespace QV {
 
 // The codecs behind image_codec.h, one for a format or a library. Each decoder finds the pixel format that
-// suits the file; each encoder names those that it takes. The times in the headers' costs are some times
-// those of an ordinary picture.
+// suits the file; each encoder names those that it takes. The times in a header are set high, for the
+// slowest file of its kind.
 
 // BGR8 or GREY8. The resolution goes to the buffer in dots per metre, as it does for TIFF.
 Result ReadJpegHeader(std::span<const std::byte> data, PictureHeader& header);
 Result DecodeJpegImage(CPixelBuffer& buffer, std::span<const std::byte> data);
-bool HasTooManyScans(
-    std::span<const std::byte> data);  // for DecodeJpegImage; other decoders would take hours
 Result EncodeJpegImage(const CPixelBuffer& buffer, int quality, int densityUnit,
                        std::vector<std::byte>& bytes);
+
+// DecodeJpegImage refuses such a file by itself; a decoder without a limit could take hours.
+bool HasTooManyScans(std::span<const std::byte> data);
 
 // BGRA8, BGR8, GREY8, RGB16, RGBA16 or GREY16.
 Result ReadTiffHeader(std::span<const std::byte> data, PictureHeader& header);
