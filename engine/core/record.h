@@ -214,7 +214,8 @@ class Record {
   // An object that lives already takes the place of the one that is being read.
   void Replace(CBase* living);
 
-  // The folder in which files that the content refers to are looked for.
+  // Whether files that the content refers to may be looked for and opened, and the folder to look in.
+  bool OpensLinkedFiles() const;
   std::u16string SearchDirectory() const;
 
  private:
