@@ -1,5 +1,6 @@
 #include "plugins/repacker/engine_classes.h"
 
+#include "engine/audio/audio_classes.h"
 #include "engine/controls/transform/transform_classes.h"
 #include "engine/core/core_classes.h"
 #include "engine/geometry/geometry_classes.h"
@@ -10,6 +11,7 @@ namespace QV {
 
 void RegisterEngineClasses() {
   RegisterCoreClasses();
+  RegisterAudioClasses();
   RegisterGeometryClasses();
   RegisterImageClasses();
   RegisterSceneObjectClasses();
