@@ -121,8 +121,8 @@ class CBase {
   // Before the object is measured and written: encodes what is stored encoded.
   virtual Result PrepareSave(CProgress*) { return QV_S_OK; }
 
-  uint32_t GetSaveSize();    // the whole record, header included
-  uint64_t GetObjectSize();  // roughly, in memory
+  virtual uint32_t GetSaveSize();  // the whole record, header included
+  uint64_t GetObjectSize();        // roughly, in memory
 
   void AddListener(CBaseListener* listener);
   void RemoveListener(CBaseListener* listener);

@@ -1,3 +1,4 @@
+#include "engine/audio/audio_classes.h"
 #include "engine/controls/data/data_classes.h"
 #include "engine/controls/deform/deform_classes.h"
 #include "engine/controls/material/material_classes.h"
@@ -13,6 +14,7 @@
 namespace QV {
 
 void RegisterSharedClasses() {
+  RegisterAudioClasses();
   RegisterCoreClasses();
   RegisterDataControlClasses();
   RegisterDeformClasses();
