@@ -8,6 +8,7 @@
 #include "engine/geometry/geometry_classes.h"
 #include "engine/image/image_classes.h"
 #include "engine/scene/scene_classes.h"
+#include "engine/trees/tree_classes.h"
 
 namespace QV {
 
@@ -20,6 +21,7 @@ void RegisterEngineClasses() {
   RegisterSceneObjectClasses();
   RegisterTalkClasses();
   RegisterTransformClasses();
+  RegisterTreeClasses();
 }
 
 }  // namespace QV
