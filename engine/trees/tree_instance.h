@@ -48,8 +48,9 @@ class CTreeInstance : public Stored<CTreeInstance, CSpatial, "CTreeInstance", 2,
   Result UpdateControls(Time time) override;
   Result ComputeBoundingBox() override;
 
-  // The nearest hit of a ray in the world with the front of a branch or a frond, at their lowest detail. The
-  // index is the triangle's in the strip of its part. Without a hit it is 0, and the distance the largest.
+  // The nearest hit of a ray in the world with a branch or a frond, at their lowest detail. Triangles count
+  // from one side: those of branches from within. The index is the triangle's in the strip of its part;
+  // without a hit it is 0, and the distance the largest float.
   virtual bool IntersectRay(const CVector3<float>& origin, const CVector3<float>& direction, int32_t& index,
                             float& distance, CVector3<float>& point);
 };

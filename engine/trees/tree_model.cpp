@@ -59,8 +59,8 @@ Result TreeModel::Save(std::vector<std::byte>& saved) {
 Result TreeModel::Parse(RuntimePointer& runtime) {
   runtime = std::make_unique<CSylvraneRT>(TEXTURE_FLIP, WIND_MATRICES);
   // Reading completes a model, and that of an empty tree has to be saved as it will be read.
-  if (!(Bytes.empty() ? runtime->LoadTree(runtime->SaveTree()) : runtime->LoadTree(Bytes)))
-    return Bytes.empty() ? QV_E_OUTOFMEMORY : FailureOf(*runtime);
+  if (Bytes.empty() && !runtime->LoadTree(runtime->SaveTree())) return QV_E_OUTOFMEMORY;
+  if (!Bytes.empty() && !runtime->LoadTree(Bytes)) return FailureOf(*runtime);
 
   runtime->SetBranchLightingMethod(Sylvrane::TLM_DYNAMIC);
   runtime->SetLeafLightingMethod(Sylvrane::TLM_DYNAMIC);

@@ -261,7 +261,8 @@ std::optional<float> BruteForceHit(const Vector& a, const Vector& b, const Vecto
 
 TEST_F(Trees, PickingAgreesWithATestOfAllTriangles) {
   CTreeInstance instance;
-  instance.Tree = LoadTree();
+  const Bytes frondsToTheLast = Sylvrane::Stream(13000, 13011, 0.5f, 13001);
+  instance.Tree = LoadTree({.model = Sylvrane::Join({StoredTree().model, frondsToTheLast})});
   instance.WorldMatrix =
       ComposeScaledMatrix(Matrix3FromAxisAngle(Vector::UNIT_X, 0.4f), {5, -3, 1}, {1, 2, 1.5f});
   struct Triangle {
@@ -307,14 +308,14 @@ TEST_F(Trees, PickingAgreesWithATestOfAllTriangles) {
   EXPECT_GT(std::min({hits[0], hits[1], misses}), 5);
 }
 
-TEST_F(Trees, ARayHitsTheNearSideOfATrunkEvenOnAnEdge) {
+TEST_F(Trees, ARayHitsATrunkWhereItLeavesItAndEdgesCount) {
   CTreeInstance instance;
   instance.Tree = LoadTree({.model = SampleTree({.m_fDensity = 0})});
   int32_t index;
   float distance;
   Vector point;
   ASSERT_TRUE(instance.IntersectRay({-50, 0, 2}, Vector::UNIT_X, index, distance, point));
-  EXPECT_LT(point.x, -0.5f);
+  EXPECT_GT(point.x, 0.5f);
 
   const Vector a{0, 0, 0}, b{2, 0, 0}, c{0, 2, 0};
   EXPECT_TRUE(IntersectRayTriangle(a, b, c, {1, 1, 1}, {0, 0, -1}, false, /*withEdges=*/true));

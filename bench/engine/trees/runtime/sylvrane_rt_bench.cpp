@@ -7,7 +7,7 @@ namespace Sylvrane {
 namespace {
 
 // From the loaded model to the geometry of all levels of detail. With the density, triangles go up as its
-// square and leaves as its cube, so an item is a triangle or a leaf.
+// square and the places tried for leaves as its cube: a dense tree costs more for each triangle.
 void ComputeTree(benchmark::State& state) {
   const Bytes vModel = SampleTree({.m_fDensity = static_cast<float>(state.range(0)) / 100.0f});
   size_t nTriangles = 0, nLeaves = 0;
@@ -27,7 +27,7 @@ void ComputeTree(benchmark::State& state) {
   }
   state.counters["triangles"] = static_cast<double>(nTriangles);
   state.counters["leaves"] = static_cast<double>(nLeaves);
-  state.SetItemsProcessed(state.iterations() * static_cast<int64_t>(nTriangles + nLeaves));
+  state.SetItemsProcessed(state.iterations() * static_cast<int64_t>(nTriangles));
 }
 BENCHMARK(ComputeTree)->Unit(benchmark::kMillisecond)->Arg(50)->Arg(100)->Arg(150)->Arg(200);
 
