@@ -9,6 +9,7 @@
 #include "engine/geometry/geometry_classes.h"
 #include "engine/image/image_classes.h"
 #include "engine/scene/scene_classes.h"
+#include "engine/trees/tree_classes.h"
 #include "plugins/repacker/engine_classes.h"
 
 namespace QV {
@@ -25,6 +26,7 @@ void RegisterSharedClasses() {
   RegisterNodeControlClasses();
   RegisterSceneObjectClasses();
   RegisterTransformClasses();
+  RegisterTreeClasses();
 }
 
 }  // namespace QV
