@@ -70,7 +70,18 @@ class CClip : public CLayer<T> {
 
   void ForEachPart(Parts& parts) override {
     CLayer<T>::ForEachPart(parts);
-    parts.Each(ControlStatic, [](uint8_t) {});  // a copy without sources has no flags
+    parts.Values(ControlStatic);  // a copy without sources has no flags
+  }
+
+  // A blend, a search or a query may come to a source through each of its clips.
+  std::vector<CBase*> GetRepeatedParts() const override {
+    std::vector<CBase*> repeated;
+    std::vector<uint8_t> played(this->ChannelList.size());
+    for (const CClipKey& clip : Clips) {
+      T* source = GetSource(clip);
+      if (source && std::exchange(played[static_cast<size_t>(clip.ClipID)], true)) repeated.push_back(source);
+    }
+    return repeated;
   }
 
   void DescribeMembers(CMemberVisitor& visitor) override {
@@ -92,11 +103,6 @@ class CClip : public CLayer<T> {
     for (uint8_t& flag : ControlStatic) flag = flag != 0;
   }
 
-  // Two clips that blend may play the same source.
-  unsigned ChannelRules() const override {
-    return CLayer<T>::ChannelRules() |
-           (Takeover == ClipSearch::ByStart && Clips.size() > 1 ? Parts::Twice : 0u);
-  }
   void ForEachChannelValue(const ChannelValues& values) override { values.Keep(ControlStatic); }
 
   // --- What plays. These times are the control's own: each class says how it scales or repeats them. ---

@@ -144,7 +144,10 @@ void Loader::TransferLinks() {
   Record links(Record::Mode::Linking, record.fileVersion);
   links.loader = this;
   for (current = 0; current < objects.size(); ++current) {
-    if (!objects[current].linked) objects[current].object->Transfer(links);
+    if (objects[current].linked) continue;
+    CBase& object = *objects[current].object;
+    object.Transfer(links);
+    if (resolving && !suspicious) suspicious = !object.GetRepeatedParts().empty();
   }
   linked = true;
 }
@@ -179,7 +182,7 @@ void Loader::TakeUnowned(std::vector<CPointer<CBase>>& list) {
 Result Loader::CheckStructure() {
   bool sound = false;
   {
-    Walk walk;
+    Walk walk(Walk::Counted);
     for (const Entry& entry : objects) {
       walk.Start(entry.object);
       while (walk.Next()) continue;

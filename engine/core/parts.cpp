@@ -16,7 +16,9 @@ class Walk::Collector final : public Parts {
   explicit Collector(Walk& walk) : walk(walk) {}
 
  protected:
-  void Strong(CStrongLink& part, unsigned rules) override { Push(part.Object(), rules); }
+  void Strong(CStrongLink& part, unsigned rules) override {
+    if (!(rules & Unresolved) || walk.scope != Resolved) Push(part.Object(), rules);
+  }
   void Weak(CWeakLink& target, unsigned rules) override {
     if ((rules & Saved) && walk.scope == ToBeSaved) Push(target.Object(), rules);
   }
@@ -59,6 +61,9 @@ Walk::Event Walk::NextEvent() {
     const size_t first = stack.size();
     Collector collector(*this);
     object->ForEachPart(collector);
+    if (scope == Counted) {
+      for (CBase* part : object->GetRepeatedParts()) stack.push_back({part, false, Parts::Evaluated});
+    }
     std::reverse(stack.begin() + static_cast<std::ptrdiff_t>(first), stack.end());
     return event;
   }
@@ -73,8 +78,7 @@ void Walk::Leave(const Event& event) {
   if (open.empty()) return;
   CBase& owner = *open.back();
   owner.depthBelow = std::max(owner.depthBelow, below);
-  if (event.rules & Parts::Evaluated)
-    owner.unfolded = AddSteps(owner.unfolded, event.object->unfolded * (event.rules & Parts::Twice ? 2 : 1));
+  if (event.rules & Parts::Evaluated) owner.unfolded = AddSteps(owner.unfolded, event.object->unfolded);
 }
 
 void DropParts(CBase& object) {

@@ -25,7 +25,7 @@ class Parts {
     NullIfOutside = 32,  // a weak link that a clone drops when its target was not cloned too
     Chained = 64,        // the next object of a chain, which may be long: it lies no deeper than this one
     Evaluated = 128,     // evaluation recurses into the part, however many owners have done so before
-    Twice = 256,         // and may do so twice
+    Unresolved = 256,    // ResolveNames doesn't enter the part
   };
 
   // What hangs below the object: searched, marked, registered and cloned with it.
@@ -63,8 +63,14 @@ class Parts {
   // Records that have links among other values; a plain copy starts without any.
   template <typename List, typename Visit>
   void Each(List& list, Visit visit) {
-    if (Empties(0)) list.clear();
+    Values(list);
     for (auto& element : list) visit(element);
+  }
+
+  // The same without any links.
+  template <typename List>
+  void Values(List& list) {
+    if (Empties(0)) list.clear();
   }
 
  protected:
@@ -76,11 +82,31 @@ class Parts {
   virtual bool Empties(unsigned) const { return false; }
 };
 
+// Shows a visitor the parts that are listed to it.
+class PartEnumerator final : public Parts {
+ public:
+  explicit PartEnumerator(CSubObjectVisitor& visitor) : visitor(visitor) {}
+
+ protected:
+  void Strong(CStrongLink& part, unsigned rules) override {
+    visitor.Visit(part.Object(), !(rules & Unowned));
+  }
+
+ private:
+  CSubObjectVisitor& visitor;
+};
+
 // Goes through an object and all that hangs below it: owners first, and each object once, whoever shares it.
 // While it lasts no other walk may meet the same objects.
 class Walk {
  public:
-  enum Scope { Owned, ToBeSaved, Started };  // Started: nothing but the roots
+  enum Scope {
+    Owned,
+    Counted,    // the same, for Unfolded
+    ToBeSaved,  // with the targets of Saved links
+    Resolved,   // without Unresolved parts
+    Started     // nothing but the roots
+  };
 
   explicit Walk(Scope scope = Owned) : scope(scope) {}
   explicit Walk(CBase* root) : Walk(Owned) { Start(root); }

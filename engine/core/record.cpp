@@ -162,10 +162,10 @@ void Record::TransferAnyLink(AnyLink& link, bool wide, ClassTest test) {
     link.Set(target && test(target) ? target : nullptr);
   } else if (mode == Mode::Reading) {
     const uint64_t identifier = TransferIdentifier(0, wide);
-    if (identifier) link.SetPending(loader->Number(identifier));
+    if (identifier != NULL_OBJECT_ID) link.SetPending(loader->Number(identifier));
     else link.Set(nullptr);
   } else {
-    TransferIdentifier(link ? link.Object()->KestID : 0, wide);
+    TransferIdentifier(link ? link.Object()->KestID : NULL_OBJECT_ID, wide);
   }
 }
 

@@ -4,6 +4,8 @@
 
 #include "engine/core/animation/data_control.h"
 #include "engine/core/core_classes.h"
+#include "engine/scene/cameras/camera_switcher.h"
+#include "engine/scene/materials/combined_materials.h"
 #include "engine/scene/scene_classes.h"
 #include "engine/scene/shapes/group_shape.h"
 #include "tests/engine/geometry/stored_level.h"
@@ -200,6 +202,37 @@ TEST_F(SelNode, LoadsAllVersions) {
   ASSERT_TRUE(old);
   ASSERT_EQ(old->MapInfo.size(), 2u);
   EXPECT_EQ(old->GetChild(1), old->Children[1]);
+}
+
+// Each selector comes to the next one through its child and through a material.
+TEST_F(SelNode, EvaluatesEachOneBelowItOnce) {
+  CPointer<CSelNode> top = selector;
+  for (int level = 0; level < 60; ++level) {
+    const auto above = MakeObject<CSelNode>();
+    const auto material = MakeObject<CMultiMaterial>();
+    material->SubMaterials = {top};
+    above->SubObject = material;
+    ASSERT_EQ(above->AddChild(top), QV_S_OK);
+    top = above;
+  }
+  ASSERT_EQ(top->ApplyControls(0), QV_S_OK);
+  EXPECT_EQ(std::ranges::count(evaluated, a.Get()), 1);
+}
+
+// Each shows a switcher that follows a camera, which has the next selector.
+TEST_F(SelNode, MayLeadToOthersInALongRow) {
+  std::vector<CPointer<CCamera>> cameras(20'000);
+  CPointer<CSelNode> top = selector;
+  for (CPointer<CCamera>& camera : cameras) {
+    (camera = MakeObject<CCamera>())->SubObject = std::exchange(top, MakeObject<CSelNode>());
+    const auto switcher = MakeObject<CCameraSwitcher>();
+    switcher->SelectedCamera = switcher->FollowCamera = camera;
+    const auto shown = MakeObject<CNode>();
+    shown->SubObject = switcher;
+    ASSERT_EQ(top->AddChild(shown), QV_S_OK);
+  }
+  ASSERT_EQ(top->ApplyControls(0), QV_S_OK);
+  EXPECT_EQ(std::ranges::count(evaluated, a.Get()), 1);
 }
 
 }  // namespace
