@@ -88,6 +88,9 @@ class CBase {
   // time.
   virtual std::vector<CBase*> GetRepeatedParts() const { return {}; }
 
+  // Whether the object goes through all that lies below it on its own account, besides what its owners do.
+  virtual bool StartsEvaluations() const { return false; }
+
   virtual void DescribeMembers(CMemberVisitor& visitor);
 
   // The first object that matches, here or below, and all of them.

@@ -41,7 +41,8 @@ Walk::Event Walk::NextEvent() {
     CBase* object = event.object;
     if (event.done) {
       open.pop_back();
-      if (!(event.rules & Parts::Evaluated)) unfolded = AddSteps(unfolded, object->unfolded);
+      if (scope == Counted && (!(event.rules & Parts::Evaluated) || object->StartsEvaluations()))
+        unfolded = AddSteps(unfolded, object->unfolded);
       Leave(event);
       object->walk = CBase::WalkState::Done;
       return event;

@@ -219,6 +219,27 @@ TEST_F(SelNode, EvaluatesEachOneBelowItOnce) {
   EXPECT_EQ(std::ranges::count(evaluated, a.Get()), 1);
 }
 
+// Each selector bounds all that lies below it, here on 2^18 ways.
+TEST_F(SelNode, IsNotNestedDeeplyAboveNodesThatShareLayerUponLayer) {
+  const auto load = [](int selectors, int layers) {
+    std::vector<CPointer<CSpatial>> below;
+    for (int layer = 0; layer < layers + selectors; ++layer) {
+      std::vector<CPointer<CSpatial>> nodes(layer < layers ? 2 : 1);
+      for (CPointer<CSpatial>& place : nodes) {
+        CNode* node = layer < layers ? new CNode : new CSelNode;
+        node->Children = below;
+        place = node;
+      }
+      below = nodes;
+    }
+    CStream stream;
+    return Load(stream, SaveRoot(below[0]));
+  };
+  EXPECT_EQ(load(1000, 18), QV_E_BADFORMAT);
+  EXPECT_EQ(load(3, 18), QV_S_OK);
+  EXPECT_EQ(load(3000, 1), QV_S_OK);
+}
+
 // Each shows a switcher that follows a camera, which has the next selector.
 TEST_F(SelNode, MayLeadToOthersInALongRow) {
   std::vector<CPointer<CCamera>> cameras(20'000);
