@@ -10,6 +10,7 @@ namespace {
 
 using Float2 [[gnu::vector_size(8)]] = float;
 using Float4 [[gnu::vector_size(16)]] = float;
+using Bits4 [[gnu::vector_size(16)]] = uint32_t;
 using Float8 [[gnu::vector_size(32)]] = float;
 
 // Most vertices have this many weights: for them the loops are written out.
@@ -70,6 +71,21 @@ template <typename Matrix>
   StorePosition(position, point / point[3]);
 }
 
+// Fills up fewer weights than usual with zeros for the first bone, so that one path serves them all: a branch
+// on their number would be taken at random. It reads the usual number of entries.
+template <typename Matrix>
+[[gnu::always_inline]] inline void SkinFilledUp(CVector3<float>& position, const float* weights,
+                                                const uint8_t* bones, uint32_t count, const Matrix* palette,
+                                                const Matrix& unskinned) {
+  static constexpr uint32_t keep[] = {~0u, ~0u, ~0u, ~0u, 0, 0, 0, 0};
+  Bits4 bits, kept;
+  std::memcpy(&bits, weights, sizeof bits);
+  std::memcpy(&kept, keep + USUAL_WEIGHTS - count, sizeof kept);
+  const auto shares = std::bit_cast<std::array<float, USUAL_WEIGHTS>>(bits & kept);
+  const uint8_t numbers[] = {bones[0], bones[1 & kept[1]], bones[2 & kept[2]], bones[3 & kept[3]]};
+  SkinPosition(position, shares.data(), numbers, USUAL_WEIGHTS, palette, unskinned);
+}
+
 template <typename Matrix>
 [[gnu::always_inline]] inline void SkinWith(Positions positions, const SkinWeights& weights,
                                             std::span<const CMatrix4> bones, const CMatrix4& unskinned) {
@@ -80,15 +96,21 @@ template <typename Matrix>
 
   const float* shares = weights.All<float>().data();
   const uint8_t* numbers = weights.All<uint8_t>().data();
-  const uint32_t* end = weights.Ends().data();
-  uint32_t start = 0;
-  for (CVector3<float>& position : positions) {
-    const uint32_t count = *end - start;
-    if (count == USUAL_WEIGHTS)
+  const size_t entries = weights.All<float>().size();
+  const bool allUsual = entries == USUAL_WEIGHTS * weights.size();  // as far as one can tell without looking
+  const auto skin = [&](size_t vertex, uint32_t start, uint32_t count) __attribute__((always_inline)) {
+    CVector3<float>& position = positions[vertex];
+    if (allUsual && count == USUAL_WEIGHTS)
       SkinPosition(position, shares + start, numbers + start, USUAL_WEIGHTS, palette.data(), rest);
+    else if (count - 1 < USUAL_WEIGHTS && entries - start >= USUAL_WEIGHTS)
+      SkinFilledUp(position, shares + start, numbers + start, count, palette.data(), rest);
     else SkinPosition(position, shares + start, numbers + start, count, palette.data(), rest);
-    start = *end++;
-  }
+  };
+  const auto leave = [&](size_t first, size_t end) {
+    for (; first < end; ++first) positions[first] = Vec3TransformCoord(positions[first], unskinned);
+  };
+  weights.Visit(positions.size(), skin, leave);
+  leave(weights.size(), positions.size());
 }
 
 // The processor decides which of these runs. They round alike.
@@ -113,9 +135,7 @@ template <typename Matrix>
 
 void SkinPositions(Positions positions, const SkinWeights& weights, std::span<const CMatrix4> bones,
                    const CMatrix4& unskinned) {
-  const size_t weighted = std::min(weights.size(), positions.size());
-  SkinWeighted(positions.first(weighted), weights, bones, unskinned);
-  for (CVector3<float>& other : positions.subspan(weighted)) other = Vec3TransformCoord(other, unskinned);
+  SkinWeighted(positions, weights, bones, unskinned);
 }
 
 CVector2 SumLatticePoints(std::span<const float> weights, std::span<const CVector2> points) {
@@ -127,15 +147,15 @@ CVector2 SumLatticePoints(std::span<const float> weights, std::span<const CVecto
                                                              const LatticeWeights& weights,
                                                              std::span<const CVector2> points) {
   const float* shares = weights.All<float>().data();
-  CVector3<float>* position = positions.data();
-  uint32_t start = 0;
-  for (const uint32_t end : weights.Ends().first(std::min(weights.size(), positions.size()))) {
-    const size_t count = std::min<size_t>(end - start, points.size());
+  const auto bend = [=](size_t vertex, uint32_t start, uint32_t listed) __attribute__((always_inline)) {
+    const size_t count = std::min<size_t>(listed, points.size());
     const Float2 sum = count == USUAL_WEIGHTS ? SumPoints(shares + start, points.data(), USUAL_WEIGHTS)
                                               : SumPoints(shares + start, points.data(), count);
-    *position++ = {sum[0], 0, sum[1]};
-    start = end;
-  }
+    positions[vertex] = {sum[0], 0, sum[1]};
+  };
+  weights.Visit(positions.size(), bend, [=](size_t first, size_t end) {
+    std::ranges::fill(positions.subspan(first, end - first), CVector3<float>{});
+  });
 }
 
 // All coordinates fare alike, so they go four at once whichever vertices they belong to.
