@@ -15,6 +15,8 @@ namespace QV {
 template <typename... Values>
 class VertexLists {
  public:
+  using Bounds = std::span<const uint32_t>;
+
   size_t size() const { return vertices; }
   bool empty() const { return vertices == 0; }
 
@@ -28,44 +30,39 @@ class VertexLists {
     const auto gap = std::ranges::upper_bound(gaps, vertex, {}, &Gap::End);
     if (gap != gaps.end() && vertex >= gap->First) return {};
     const size_t list =
-        gap == gaps.end() ? ends.size() - (vertices - vertex) : gap->Lists - (gap->First - vertex);
-    return All<T>().subspan(Start(list), ends[list] - Start(list));
+        gap == gaps.end() ? CountLists() - (vertices - vertex) : gap->Lists - (gap->First - vertex);
+    return All<T>().subspan(bounds[list], bounds[list + 1] - bounds[list]);
   }
 
-  // Goes through the vertices below a limit: onList(vertex, start, count) gets the place of a list among all
-  // values, and onGap(first, end) the vertices that were skipped.
-  template <typename OnList, typename OnGap>
-  [[gnu::always_inline]] void Visit(size_t limit, OnList onList, OnGap onGap) const {
-    const uint32_t* end = ends.data();
-    uint32_t start = 0;
-    size_t vertex = 0;
+  // Goes through the vertices below a limit. onLists(first, bounds) gets a row of them from the first on: the
+  // values of each lie between two bounds. onGap(first, end) gets those that were skipped.
+  template <typename OnLists, typename OnGap>
+  [[gnu::always_inline]] void Visit(size_t limit, OnLists onLists, OnGap onGap) const {
+    size_t vertex = 0, list = 0;
     for (auto gap = gaps.begin();; ++gap) {
-      for (const size_t stop = std::min(gap == gaps.end() ? vertices : gap->First, limit); vertex < stop;
-           ++vertex) {
-        const uint32_t next = *end++;
-        onList(vertex, start, next - start);
-        start = next;
-      }
-      if (gap == gaps.end() || vertex == limit) return;
+      const size_t stop = std::min(gap == gaps.end() ? vertices : gap->First, limit);
+      if (stop > vertex) onLists(vertex, Bounds(bounds).subspan(list, stop - vertex + 1));
+      if (gap == gaps.end() || stop == limit) return;
       vertex = std::min(gap->End, limit);
-      onGap(gap->First, vertex);
+      list = gap->Lists;
+      onGap(stop, vertex);
     }
   }
 
   // The next vertex, without entries; and an entry for the vertex that was added last.
   void AddVertex() {
-    ends.push_back(Start(ends.size()));
+    bounds.push_back(bounds.back());
     ++vertices;
   }
   void Add(Values... values) {
     (Column<Values>().push_back(values), ...);
-    ++ends.back();
+    ++bounds.back();
   }
 
   // Vertices without entries up to a number, which take no memory however many they are.
   void SkipTo(size_t vertex) {
     if (vertex <= vertices) return;
-    gaps.push_back({vertices, vertex, ends.size()});
+    gaps.push_back({vertices, vertex, CountLists()});
     vertices = vertex;
   }
 
@@ -80,9 +77,9 @@ class VertexLists {
     const size_t stored = record.Count(vertices, sizeof(int32_t));
     if (record.Reading()) return Read(record, stored);
     if (!record.Writing()) return;
-    const auto write = [&](size_t, uint32_t start, uint32_t count) {
-      record.Count(count, ENTRY_BYTES);
-      TransferEntries(record, start, count);
+    const auto write = [&](size_t, Bounds row) {
+      for (size_t i = 1; i < row.size(); ++i)
+        TransferEntries(record, row[i - 1], record.Count(row[i] - row[i - 1], ENTRY_BYTES));
     };
     Visit(vertices, write, [&](size_t first, size_t end) { record.Skip<int32_t>(end - first); });
   }
@@ -90,8 +87,8 @@ class VertexLists {
   // Hands out each list as a span of each type.
   template <typename Change>
   void ChangeEach(Change change) {
-    for (size_t list = 0; list < ends.size(); ++list)
-      change(std::span(Column<Values>()).subspan(Start(list), ends[list] - Start(list))...);
+    for (size_t list = 0; list < CountLists(); ++list)
+      change(std::span(Column<Values>()).subspan(bounds[list], bounds[list + 1] - bounds[list])...);
   }
 
   // Hands out each vertex's values as lists of their own, and keeps what `edit` makes of them.
@@ -121,16 +118,16 @@ class VertexLists {
   std::vector<T>& Column() {
     return std::get<std::vector<T>>(columns);
   }
-  uint32_t Start(size_t list) const { return list == 0 ? 0 : ends[list - 1]; }
+  size_t CountLists() const { return bounds.size() - 1; }
 
   void Read(Record& record, size_t stored) {
     *this = {};
-    ends.reserve(stored);
+    bounds.reserve(stored + 1);
     for (; vertices < stored && record.Reading(); ++vertices) {
-      const size_t start = Start(vertices), end = start + record.Count(0, ENTRY_BYTES);
+      const size_t start = bounds.back(), end = start + record.Count(0, ENTRY_BYTES);
       if (end > UINT32_MAX) return record.Fail(QV_E_OUTOFRANGE);
       (Column<Values>().resize(end), ...);
-      ends.push_back(static_cast<uint32_t>(end));
+      bounds.push_back(static_cast<uint32_t>(end));
       TransferEntries(record, start, end - start);
     }
   }
@@ -140,7 +137,7 @@ class VertexLists {
   }
 
   size_t vertices = 0;
-  std::vector<uint32_t> ends;  // of each list among all values
+  std::vector<uint32_t> bounds{0};  // of the lists among all values
   std::vector<Gap> gaps;
   std::tuple<std::vector<Values>...> columns;
 };
