@@ -9,7 +9,6 @@ namespace QV {
 namespace {
 
 using Float2 [[gnu::vector_size(8)]] = float;
-using Float4 [[gnu::vector_size(16)]] = float;
 using Float8 [[gnu::vector_size(32)]] = float;
 using Count4 [[gnu::vector_size(16)]] = uint32_t;
 using Bounds = SkinWeights::Bounds;
@@ -188,23 +187,6 @@ CVector2 SumLatticePoints(std::span<const float> weights, std::span<const CVecto
   weights.Visit(positions.size(), bend, [=](size_t first, size_t end) {
     std::ranges::fill(positions.subspan(first, end - first), CVector3<float>{});
   });
-}
-
-// All coordinates fare alike, so they go four at once whichever vertices they belong to.
-void AddOffsets(Positions positions, std::span<const CVector3<float>> offsets, float weight) {
-  const size_t count = std::min(positions.size(), offsets.size());
-  const size_t grouped = count / 4 * 4;
-  std::byte* to = std::as_writable_bytes(positions).data();
-  const std::byte* from = std::as_bytes(offsets).data();
-#pragma GCC unroll 3
-  for (size_t place = 0; place < grouped * sizeof(CVector3<float>); place += sizeof(Float4)) {
-    Float4 sum, offset;
-    std::memcpy(&sum, to + place, sizeof sum);
-    std::memcpy(&offset, from + place, sizeof offset);
-    sum += offset * weight;
-    std::memcpy(to + place, &sum, sizeof sum);
-  }
-  for (size_t i = grouped; i < count; ++i) positions[i] += offsets[i] * weight;
 }
 
 void AddOffsets(Positions positions, std::span<const CVector3<float>> offsets, const CMatrix3& map,
