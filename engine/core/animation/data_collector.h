@@ -1,6 +1,7 @@
 #pragma once
 
 #include <set>
+#include <vector>
 
 #include "engine/core/animation/tamor.h"
 #include "engine/core/parts.h"
@@ -11,7 +12,9 @@ namespace QV {
 // one and where to look further; it is asked once, however many lead to it.
 class DataCollector {
  public:
-  void Add(CTamor& object) { objects.insert(&object); }
+  void Add(CTamor& object) {
+    if (objects.insert(&object).second) order.push_back(&object);
+  }
 
   // Places can be empty, or hold what no control animates.
   void Enter(CBase* part) { walk.Start(dynamic_cast<CTamor*>(part)); }
@@ -25,7 +28,13 @@ class DataCollector {
 
   explicit DataCollector(std::set<CTamor*>& objects) : objects(objects) {}
 
+  void Collect(CTamor& root) {
+    walk.Start(&root);
+    while (CBase* object = walk.Next()) static_cast<CTamor*>(object)->ListDataControlled(*this);
+  }
+
   std::set<CTamor*>& objects;
+  std::vector<CTamor*> order;  // of those that were new
   Walk walk{Walk::Started};
 };
 

@@ -115,9 +115,17 @@ Result CTamor::ApplyControls(Time time) try {
 }
 
 Result CTamor::CollectDataControlledObjects(std::set<CTamor*>& objects) try {
-  DataCollector collector(objects);
-  collector.walk.Start(this);
-  while (CBase* object = collector.walk.Next()) static_cast<CTamor*>(object)->ListDataControlled(collector);
+  DataCollector(objects).Collect(*this);
+  return QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
+}
+
+Result CTamor::CollectDataControlledObjects(std::vector<CTamor*>& objects) try {
+  std::set<CTamor*> known(objects.begin(), objects.end());
+  DataCollector collector(known);
+  collector.Collect(*this);
+  objects.insert(objects.end(), collector.order.begin(), collector.order.end());
   return QV_S_OK;
 } catch (const std::bad_alloc&) {
   return QV_E_OUTOFMEMORY;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <set>
+#include <vector>
 
 #include "engine/core/animation/depth_counter.h"
 #include "engine/core/stored.h"
@@ -38,7 +39,9 @@ class CTamor : public Stored<CTamor, CBase, "CTamor", 2, 1> {
   virtual Result ApplyControls(Time time);
 
   // Adds the objects, here and below, that ApplyControls has something to do for.
+  // A list gets each of them once, in an order that follows from the links alone.
   Result CollectDataControlledObjects(std::set<CTamor*>& objects);
+  Result CollectDataControlledObjects(std::vector<CTamor*>& objects);
   bool HasDataControls() const;
 
   // Objects are evaluated in the order of their depth. This raises `depth` to the object's own at least, and
@@ -47,6 +50,8 @@ class CTamor : public Stored<CTamor, CBase, "CTamor", 2, 1> {
   Result RaiseDataUpdateDepth(Time time, DepthCounter& depth);
 
  protected:
+  friend class DataCollector;
+
   // The object's own share of CollectDataControlledObjects.
   virtual void ListDataControlled(DataCollector& collector);
 

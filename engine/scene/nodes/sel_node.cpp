@@ -10,28 +10,10 @@
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
+#include "engine/scene/evaluation.h"
 #include "engine/scene/instance_copy.h"
 
 namespace QV {
-namespace {
-
-// Those first on which others depend.
-template <typename Object>
-Result SortByDepth(std::vector<Object*>& objects, Time time,
-                   Result (Object::*getDepth)(Time, DepthCounter&)) {
-  for (Object* object : objects) object->Dirty = true;
-  std::vector<std::pair<int32_t, Object*>> order;
-  for (Object* object : objects) {
-    DepthCounter depth;
-    if (const Result result = (object->*getDepth)(time, depth); result.Failed()) return result;
-    order.emplace_back(depth, object);
-  }
-  std::ranges::stable_sort(order, {}, &std::pair<int32_t, Object*>::first);
-  std::ranges::copy(std::views::values(order), objects.begin());
-  return QV_S_OK;
-}
-
-}  // namespace
 
 void CSelNode::Transfer(Record& record) {
   CNode::Transfer(record);
@@ -253,49 +235,21 @@ void CSelNode::ActivateOnly(int64_t shown) {
   }
 }
 
-// What it shows can lead to further selectors, on many ways and back to this one: they take their turns here,
-// each one once.
-Result CSelNode::ApplyControls(Time time) {
-  std::vector<Step> steps;
-  std::set<const CSelNode*> met;
-  Result result = Show(time, steps);
-  while (result.Ok() && !steps.empty()) {
-    const auto [object, shown] = steps.back();
-    steps.pop_back();
-    auto* selector = dynamic_cast<CSelNode*>(object);
-    if (!selector) {
-      result = object->ApplyControls(time);
-    } else if (shown) {
-      result = shown->ComputeBoundingBox();
-      if (result.Ok()) selector->WorldBound = shown->WorldBound;
-    } else if (selector != this && met.insert(selector).second) {
-      result = selector->Show(time, steps);
-    }
-  }
-  return result;
-}
-
-Result CSelNode::Show(Time time, std::vector<Step>& steps) {
+Result CSelNode::ChooseChild(Time time, CSpatial*& shown) {
   RtLayer = Layer;
   if (const Result result = CSpatial::ApplyControls(time); result.Failed()) return result;
   const int64_t identifier = Select();
   ActivateOnly(identifier);
-  CSpatial* shown = identifier < 0 ? nullptr : GetChild(static_cast<size_t>(identifier));
-  if (!shown) return QV_S_OK;
-
-  std::vector<CSpatial*> objects;
-  Result result = shown->CollectObjects(objects);
-  if (result.Ok()) result = SortByDepth(objects, time, &CSpatial::GetDataUpdateDepthWithParent);
-  for (size_t i = 0; result.Ok() && i < objects.size(); ++i) result = objects[i]->UpdateControls(time);
-
-  std::set<CTamor*> collected;
-  if (result.Ok()) result = shown->CollectDataControlledObjects(collected);
-  std::vector<CTamor*> dataControlled(collected.begin(), collected.end());
-  if (result.Ok()) result = SortByDepth(dataControlled, time, &CTamor::GetDataUpdateDepth);
-  if (result.Failed()) return result;
-  steps.push_back({this, shown});
-  for (CTamor* object : std::views::reverse(dataControlled)) steps.push_back({object});
+  shown = identifier < 0 ? nullptr : GetChild(static_cast<size_t>(identifier));
   return QV_S_OK;
+}
+
+Result CSelNode::ApplyControls(Time time) {
+  CSpatial* shown = nullptr;
+  if (const Result result = ChooseChild(time, shown); result.Failed() || !shown) return result;
+  const Result result = EvaluateScene(*shown, time, this);
+  if (result.Ok()) WorldBound = shown->WorldBound;
+  return result;
 }
 
 }  // namespace QV

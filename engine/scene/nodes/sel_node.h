@@ -58,18 +58,13 @@ class CSelNode : public Stored<CSelNode, CNode, "CSelNode", 1, 4> {
   void ListDataControlled(DataCollector& collector) override;
 
   Result ApplyControls(Time time) override;
+  // Its first half: runs the node's own controls and activates the child that they ask for, if any.
+  Result ChooseChild(Time time, CSpatial*& shown);
 
  protected:
   Result ResolveOwnNames(CBase& root) override;
 
  private:
-  // What an evaluation has still to do, last first: an object's data, or the bound of what a selector shows.
-  struct Step {
-    CTamor* object;
-    CSpatial* shown = nullptr;
-  };
-  Result Show(Time time, std::vector<Step>& steps);
-
   void GiveChildrenTo(CSelNode* parent);
   void DropUnregistered();  // children without identifiers, and references of identifiers without children
   int64_t Select();
