@@ -7,7 +7,6 @@
 #include <filesystem>
 
 #include "platform/code_page.h"
-#include "platform/file.h"
 
 namespace QV {
 namespace {
@@ -27,10 +26,22 @@ fs::path FindEntry(const fs::path& directory, const fs::path& name) {
   return directory / name;
 }
 
+constexpr char REPLACEMENT_START[] = ".qv", REPLACEMENT_END[] = ".tmp";
+
+void DeleteAbandonedReplacements(const std::string& folder) {
+  std::error_code error;
+  for (fs::directory_iterator entry(folder, error); !error && entry != fs::directory_iterator();
+       entry.increment(error)) {
+    if (File::IsUniqueName(entry->path().filename().native(), REPLACEMENT_START, REPLACEMENT_END))
+      File::DeleteUnheld(entry->path());
+  }
+}
+
 }  // namespace
 
 std::string NativePath(std::u16string_view path) {
-  std::string result = WideToUtf8(path.substr(0, path.find(u'\0')));
+  if (path.find(u'\0') != path.npos) return {};
+  std::string result = WideToUtf8(path);
   std::ranges::replace(result, '\\', '/');
   return result;
 }
@@ -92,24 +103,30 @@ FileReplacement::FileReplacement(std::u16string_view path) : target(NativePath(p
   struct stat old;
   const bool exists = stat(target.c_str(), &old) == 0;
   if (exists && (!S_ISREG(old.st_mode) || access(target.c_str(), W_OK) != 0)) return;
-  if (NativePath(Utf8ToWide(target)) != target) return;  // a link led to a name that wide text can't hold
-  const std::string folder = target.substr(0, target.rfind('/') + 1);
-  if (!File::CreateUnique(folder + ".qv", ".tmp", exists ? old.st_mode & 0777 : 0666, temporary)) {
-    temporary.clear();
-  }
+  if (target.empty()) return;
+  folder = target.substr(0, target.rfind('/') + 1) + "./";
+  DeleteAbandonedReplacements(folder);
+  do {  // another process may take the new file for an abandoned one before we hold it
+    file = File::CreateUnique(folder + REPLACEMENT_START, REPLACEMENT_END, exists ? 0600 : 0666, temporary);
+  } while (file && !file.Hold());
+  if (!file) temporary.clear();
+  else if (exists) file.SetMode(old.st_mode & 0777);
 }
 
 FileReplacement::~FileReplacement() {
   if (!temporary.empty()) unlink(temporary.c_str());
 }
 
-std::u16string FileReplacement::Path() const {
-  return Utf8ToWide(temporary);
+void FileReplacement::Write(std::span<const std::byte> bytes) {
+  if (file && !file.WriteOut(bytes.data(), bytes.size())) file.Close();
 }
 
 Result FileReplacement::Commit() {
-  if (temporary.empty() || rename(temporary.c_str(), target.c_str()) != 0) return QV_E_FILEIO;
+  const bool replaced = file && file.Sync() && rename(temporary.c_str(), target.c_str()) == 0;
+  file.Close();
+  if (!replaced) return QV_E_FILEIO;
   temporary.clear();
+  File::SyncFolder(folder);
   return QV_S_OK;
 }
 

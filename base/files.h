@@ -8,12 +8,14 @@
 #include <vector>
 
 #include "base/result.h"
+#include "platform/file.h"
 
 namespace QV {
 
 // Engine paths are wide, with backslash or slash, and come from a system whose file names ignore case.
 
-// The path as the system spells it, for files that are made or changed.
+// The path as the system spells it, for files that are made or changed. A path with a NUL in it names no
+// file: it comes back empty.
 std::string NativePath(std::u16string_view path);
 
 // The same for a file that is looked up: when nothing has exactly this name, the path of what has it in other
@@ -33,8 +35,9 @@ void DeleteFileByPath(std::u16string_view path);
 // The system's folder for temporary files, with a slash at its end.
 std::u16string GetTemporaryPath();
 
-// Writes a new version of a file: write it at Path(), beside the old one, then Commit() puts it in its place
-// in one step. Without a Commit that succeeds, the old file stays as it was and the new one is deleted.
+// Writes a new version of a file beside the old one. Commit puts it on the disk, then in the old one's place
+// and with its mode, in one step; without a Commit that succeeds, the old file stays as it was and the new
+// one is deleted. What processes that were killed half-way left in the folder goes first.
 class FileReplacement {
  public:
   explicit FileReplacement(std::u16string_view target);
@@ -42,13 +45,14 @@ class FileReplacement {
   FileReplacement(const FileReplacement&) = delete;
   FileReplacement& operator=(const FileReplacement&) = delete;
 
-  // Empty when no file can be made there.
-  std::u16string Path() const;
+  void Write(std::span<const std::byte> bytes);  // Commit tells whether they arrived
   Result Commit();
 
  private:
   std::string target;
+  std::string folder;
   std::string temporary;
+  File file;  // closed after a failure
 };
 
 }  // namespace QV

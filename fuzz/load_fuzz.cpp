@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/audio/audio_cue.h"
 #include "engine/core/class_factory.h"
 #include "engine/core/spatial/spatial.h"
 #include "plugins/repacker/engine_classes.h"
@@ -88,6 +89,12 @@ void FillLists(StoredObject& object) {
   }
 }
 
+// A few frames, so that the damage reaches the decoder.
+void GiveSound(CAudioData& clip) {
+  clip.Format = WaveFormat::Pcm(96000, 16, 2);
+  static_cast<void>(clip.SetPcmData(Bytes(400, std::byte{9})));
+}
+
 // One object of every class, with a value in every member.
 std::vector<StoredObject> MakeSeeds() {
   std::vector<StoredObject> seeds;
@@ -95,6 +102,7 @@ std::vector<StoredObject> MakeSeeds() {
     const CPointer<CBase> object(create());
     Filler filler;
     object->DescribeMembers(filler);
+    if (auto* clip = dynamic_cast<CAudioData*>(object.Get())) GiveSound(*clip);
     const Bytes file = SaveRoot(object);
     const size_t frame = 15 + 4 * 4 + 9 + 4 + name.size() + 4;
     if (file.size() <= frame) continue;
@@ -193,7 +201,21 @@ class FileMaker {
   std::mt19937 random;
 };
 
+void UseSound(CBase* root) {
+  if (auto* clip = dynamic_cast<CAudioData*>(root)) clip->GetClipDuration();
+  auto* cue = dynamic_cast<CAudioCueBase*>(root);
+  if (!cue) return;
+  cue->GetDuration();
+  cue->GetOwnDuration();
+  cue->VolumeTimes.assign({0, 100});
+  cue->VolumeDatas.assign({1, 0});
+  std::vector<Time> times;
+  std::vector<float> values;
+  cue->BuildVolumeEnvelope(times, values);
+}
+
 void Use(CBase* root) {
+  UseSound(root);
   PointerMap map;
   CPointer<CBase> clone;
   if (root->CloneWithMap(clone, map).Ok()) static_cast<void>(CBase::RemapReferencesInTree(clone, map));

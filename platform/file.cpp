@@ -2,18 +2,38 @@
 
 #include <fcntl.h>
 #include <sys/file.h>
+#include <sys/mman.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdio>
 #include <random>
 
 namespace QV {
+namespace {
+
+constexpr size_t UNIQUE_DIGITS = 8;
+
+bool MayGrowTo(uint64_t size) {
+  rlimit limit;
+  return getrlimit(RLIMIT_FSIZE, &limit) != 0 || size <= limit.rlim_cur;
+}
+
+// Bytes that lie in a mapped file would otherwise be fetched fault by fault, in the middle of the write.
+void Prefault(const char* bytes, size_t length) {
+  const size_t offset = reinterpret_cast<uintptr_t>(bytes) % static_cast<size_t>(sysconf(_SC_PAGESIZE));
+  madvise(const_cast<char*>(bytes - offset), length + offset, MADV_POPULATE_READ);
+}
+
+}  // namespace
 
 File File::OpenRegular(const std::string& path, int flags) {
-  File file(open(path.c_str(), flags | O_CLOEXEC | O_NONBLOCK));  // a pipe must not hold us up
   struct stat status;
+  if (stat(path.c_str(), &status) != 0 || !S_ISREG(status.st_mode)) return {};  // opening a device acts on it
+  File file(open(path.c_str(), flags | O_CLOEXEC | O_NONBLOCK));  // it may have become a pipe since
   if (file && (fstat(file.descriptor, &status) != 0 || !S_ISREG(status.st_mode))) return {};
   return file;
 }
@@ -36,13 +56,29 @@ File File::OpenForWriting(const std::string& path) {
 File File::CreateUnique(const std::string& start, const char* end, unsigned mode, std::string& path) {
   std::random_device random;
   for (int attempt = 0; attempt < 100; ++attempt) {
-    char digits[9];
+    char digits[UNIQUE_DIGITS + 1];
     snprintf(digits, sizeof digits, "%08X", random());
     path = start + digits + end;
     File file(open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode));
     if (file || errno != EEXIST) return file;
   }
   return {};
+}
+
+bool File::IsUniqueName(std::string_view name, std::string_view start, std::string_view end) {
+  if (name.size() != start.size() + UNIQUE_DIGITS + end.size()) return false;
+  if (!name.starts_with(start) || !name.ends_with(end)) return false;
+  return name.substr(start.size(), UNIQUE_DIGITS).find_first_not_of("0123456789ABCDEF") == name.npos;
+}
+
+// Where the file system has no locks, every file counts as held.
+bool File::DeleteUnheld(const std::string& path) {
+  const File file = OpenForUpdate(path);
+  return file && flock(file.descriptor, LOCK_EX | LOCK_NB) == 0 && unlink(path.c_str()) == 0;
+}
+
+void File::SyncFolder(const std::string& path) {
+  File(open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)).Sync();
 }
 
 uint64_t File::Size() const {
@@ -62,6 +98,8 @@ size_t File::Read(void* buffer, size_t length) {
 }
 
 bool File::Write(const void* buffer, size_t length) {
+  if (const off_t position = lseek(descriptor, 0, SEEK_CUR); position >= 0 && !MayGrowTo(position + length))
+    return false;
   size_t done = 0;
   while (done < length) {
     const ssize_t count = write(descriptor, static_cast<const char*>(buffer) + done, length - done);
@@ -72,31 +110,47 @@ bool File::Write(const void* buffer, size_t length) {
   return true;
 }
 
+bool File::WriteOut(const void* buffer, size_t length) {
+  constexpr size_t PIECE = 4 << 20;
+  if (length < PIECE) return Write(buffer, length);
+  for (size_t done = 0; done < length; done += PIECE) {
+    const char* piece = static_cast<const char*>(buffer) + done;
+    const size_t count = std::min(PIECE, length - done);
+    Prefault(piece, count);
+    if (!Write(piece, count)) return false;
+    const off_t end = lseek(descriptor, 0, SEEK_CUR) / PIECE * PIECE;  // the rest will be written to again
+    if (end > 0) sync_file_range(descriptor, end - PIECE, PIECE, SYNC_FILE_RANGE_WRITE);
+  }
+  return true;
+}
+
+bool File::Sync() {
+  return fsync(descriptor) == 0 || errno == EINVAL;  // some file systems have no way to
+}
+
+bool File::SetMode(unsigned mode) {
+  return fchmod(descriptor, mode) == 0;
+}
+
 bool File::Skip(uint64_t length) {
   return lseek(descriptor, length, SEEK_CUR) >= 0;
 }
 
 bool File::Resize(uint64_t size) {
-  return ftruncate(descriptor, size) == 0;
+  return MayGrowTo(size) && ftruncate(descriptor, size) == 0;
 }
 
 bool File::Reserve(uint64_t offset, uint64_t length) {
+  if (!MayGrowTo(offset + length)) return false;
   int error;
   while ((error = posix_fallocate(descriptor, offset, length)) == EINTR) {
   }
   return error == 0;
 }
 
-void File::LockShared() {
+bool File::Hold() {
   while (flock(descriptor, LOCK_SH) != 0 && errno == EINTR) {
   }
-}
-
-bool File::TryLockExclusive() {
-  return flock(descriptor, LOCK_EX | LOCK_NB) == 0;
-}
-
-bool File::HasName() const {
   struct stat status;
   return fstat(descriptor, &status) == 0 && status.st_nlink > 0;
 }

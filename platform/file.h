@@ -3,11 +3,13 @@
 #include <cstddef>
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <utility>
 
 namespace QV {
 
-// An open file of the system, closed with its owner.
+// An open file of the system, closed with its owner. Growing beyond the process's limit for files fails,
+// where the system would end the process.
 class File {
  public:
   static File OpenForReading(const std::string& path);  // regular files only
@@ -17,6 +19,13 @@ class File {
   // A new file that nobody else has: `start`, eight hexadecimal digits, `end`. The path tells which it
   // became.
   static File CreateUnique(const std::string& start, const char* end, unsigned mode, std::string& path);
+  static bool IsUniqueName(std::string_view name, std::string_view start, std::string_view end);
+
+  // Deletes a file that nobody holds: one that a process left when it died.
+  static bool DeleteUnheld(const std::string& path);
+
+  // Waits until the names in a folder are on the disk, where the system can tell.
+  static void SyncFolder(const std::string& path);
 
   File() = default;
   ~File() { Close(); }
@@ -35,19 +44,20 @@ class File {
   bool Write(const void* buffer, size_t length);
   bool Skip(uint64_t length);
 
+  // Sync waits until all that was written is on the disk. WriteOut lets the disk start on it meanwhile.
+  bool WriteOut(const void* buffer, size_t length);
+  bool Sync();
+
+  bool SetMode(unsigned mode);
+
   // Sets the size. New bytes are 0 and take no disk space until they are written or reserved.
   bool Resize(uint64_t size);
 
   // Takes the disk space of these bytes now, so that writing them through a mapping can't fail.
   bool Reserve(uint64_t offset, uint64_t length);
 
-  // Advisory locks, which end with the file object. The shared one waits for an exclusive one to end. Where
-  // the file system has no locks, nobody gets an exclusive one.
-  void LockShared();
-  bool TryLockExclusive();
-
-  // False once the file was deleted under us.
-  bool HasName() const;
+  // Keeps DeleteUnheld away while the file is open. False when it was deleted before that.
+  bool Hold();
   bool Close();
 
  private:

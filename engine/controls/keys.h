@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <iterator>
 #include <span>
+#include <string_view>
 #include <type_traits>
 #include <utility>
 #include <vector>
@@ -29,9 +30,9 @@ struct KeysAround {
   // The later key says how the values go from one to the other.
   float Eased() const { return EaseByTransitionKey(Fraction, *Next); }
 
-  // A number between those of the keys.
-  template <typename Level>
-  float Between(float Level::*value, float fraction) const {
+  // A number or a vector between those of the keys.
+  template <typename T, typename Level>
+  T Between(T Level::*value, float fraction) const {
     return Previous->*value + (Next->*value - Previous->*value) * fraction;
   }
 };
@@ -64,6 +65,22 @@ const Key* FindKeyInForce(Time time, const std::vector<Key>& keys, Cursor& curso
   return keys.empty() ? nullptr : &keys[index];
 }
 
+// The time of the last key of all lists, and not below 0.
+template <typename... Keys>
+Time GetLatestKeyTime(const std::vector<Keys>&... lists) {
+  return std::max({TIME_ZERO, GetLastKeyTime(lists)...});
+}
+
+// A group for the inspector with a list of keys and its cursor.
+template <typename Key>
+void DescribeKeyGroup(CMemberVisitor& visitor, std::u16string_view heading, std::u16string_view cursorName,
+                      uint32_t& cursor, std::vector<Key>& keys) {
+  visitor.Open(heading);
+  visitor.Member(cursorName, &cursor);
+  DescribeKeys(visitor, keys);
+  visitor.Close();
+}
+
 // Puts a key at the nearest frame, in place of one that is there.
 template <typename Key>
 void InsertKey(std::vector<Key>& keys, Key key, float framesPerSecond) {
@@ -83,9 +100,9 @@ void SnapKeys(std::vector<Key>& keys, float framesPerSecond) {
 }
 
 // Moves the keys of a control to where they play, and leaves it a Frequency of 1.
-template <typename Key>
-void DivideByFrequency(CControl& control, std::vector<Key>& keys) {
-  for (Key& key : keys) key.Time = control.UnscaleTime(key.Time);
+template <typename... Keys>
+void DivideByFrequency(CControl& control, std::vector<Keys>&... lists) {
+  (std::ranges::for_each(lists, [&](CTimeKey& key) { key.Time = control.UnscaleTime(key.Time); }), ...);
   control.Frequency = 1;
 }
 

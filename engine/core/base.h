@@ -121,8 +121,8 @@ class CBase {
   // Before the object is measured and written: encodes what is stored encoded.
   virtual Result PrepareSave(CProgress*) { return QV_S_OK; }
 
-  uint32_t GetSaveSize();    // the whole record, header included
-  uint64_t GetObjectSize();  // roughly, in memory
+  virtual uint32_t GetSaveSize();  // the whole record, header included
+  uint64_t GetObjectSize();        // roughly, in memory
 
   void AddListener(CBaseListener* listener);
   void RemoveListener(CBaseListener* listener);
@@ -177,8 +177,8 @@ class CBase {
 
 // Leads a link to the object that has the same name below another root; to none where there is none.
 template <typename T>
-void FindAgain(CLink<T>& link, CBase& root) {
-  if (link) link = static_cast<T*>(root.FindByName({.Name = link->Name, .Class = &T::Info}));
+void FindAgain(CLink<T>& link, CBase& root, const ClassInfo& kind = T::Info) {
+  if (link) link = static_cast<T*>(root.FindByName({.Name = link->Name, .Class = &kind}));
 }
 
 inline CWeakLink::CWeakLink(CBase* target) {

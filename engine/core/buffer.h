@@ -59,6 +59,17 @@ class CBuffer {
     return true;
   }
 
+  // Keeps the elements that fit; new ones hold anything. A failure changes nothing.
+  bool Resize(size_t newCount) {
+    if (newCount == 0) return Overwrite(0);
+    void* block = newCount <= PTRDIFF_MAX / sizeof(T) ? std::realloc(data(), newCount * sizeof(T)) : nullptr;
+    if (!block) return false;
+    static_cast<void>(elements.release());
+    elements.reset(static_cast<T*>(block));
+    count = newCount;
+    return true;
+  }
+
   size_t size() const { return count; }
   bool empty() const { return count == 0; }
   T* data() { return elements.get(); }

@@ -34,8 +34,12 @@ CBase* CLoadContext::FindObject(const CWeakLink& link) const {
 }
 
 Loader::Loader(std::span<const std::byte> section, int32_t fileVersion, const CIoBuffer& io,
-               LoadAllowance& allowance)
-    : section(section), io(io), record(Record::Mode::Reading, fileVersion), allowance(allowance) {
+               LoadAllowance& allowance, bool opensLinkedFiles)
+    : section(section),
+      io(io),
+      record(Record::Mode::Reading, fileVersion),
+      allowance(allowance),
+      opensLinkedFiles(opensLinkedFiles) {
   record.cursor = section.data();
   record.end = section.data() + section.size();
   record.loader = this;

@@ -46,7 +46,7 @@ class CLoadContext {
 class Loader {
  public:
   Loader(std::span<const std::byte> section, int32_t fileVersion, const CIoBuffer& io,
-         LoadAllowance& allowance);
+         LoadAllowance& allowance, bool opensLinkedFiles = true);
   ~Loader();  // leaves every link empty that was not turned into an object
   Loader(const Loader&) = delete;
   Loader& operator=(const Loader&) = delete;
@@ -104,6 +104,7 @@ class Loader {
   const CIoBuffer& io;
   Record record;
   LoadAllowance& allowance;
+  bool opensLinkedFiles;
 
   std::vector<Entry> objects;                  // as they were read
   IdentifierTable identifiers;                 // of objects and links

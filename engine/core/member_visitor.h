@@ -68,4 +68,16 @@ void DescribeKeys(CMemberVisitor& visitor, std::vector<Key>& keys) {
   }
 }
 
+// A group with each value as a numbered element.
+template <typename T>
+void DescribeValues(CMemberVisitor& visitor, std::u16string_view heading, std::vector<T>& values) {
+  visitor.Open(heading);
+  for (uint32_t index = 0; index < values.size(); ++index) {
+    visitor.OpenElement(index);
+    visitor.Member({}, &values[index]);
+    visitor.Close();
+  }
+  visitor.Close();
+}
+
 }  // namespace QV

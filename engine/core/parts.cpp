@@ -15,6 +15,10 @@ class Walk::Collector final : public Parts {
  public:
   explicit Collector(Walk& walk) : walk(walk) {}
 
+  void Work(uint64_t steps) override {
+    if (walk.scope == Measured) walk.open.back()->unfolded += steps;
+  }
+
  protected:
   void Strong(CStrongLink& part, unsigned rules) override { Push(part.Object(), rules); }
   void Weak(CWeakLink& target, unsigned rules) override {

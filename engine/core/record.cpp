@@ -188,6 +188,10 @@ void Record::Replace(CBase* living) {
   loader->objects.back().linked = true;
 }
 
+bool Record::OpensLinkedFiles() const {
+  return loader && loader->opensLinkedFiles;
+}
+
 std::u16string Record::SearchDirectory() const {
   std::u16string directory;
   return loader && loader->io.GetSearchDirectory(directory).Ok() ? directory : std::u16string();

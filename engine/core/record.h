@@ -173,6 +173,10 @@ class Record {
   void FloatTime(Time& time);
 
   // Times that were stored as floats before the given version of the level.
+  void TimeValue(Time& time, int32_t major, int32_t minor) {
+    if (Since(major, minor)) Value(time);
+    else FloatTime(time);
+  }
   void Times(std::vector<Time>& times, int32_t major, int32_t minor);
 
   // The number of elements: what is read is checked against the bytes that are left, at `bytes` for each.
@@ -214,7 +218,8 @@ class Record {
   // An object that lives already takes the place of the one that is being read.
   void Replace(CBase* living);
 
-  // The folder in which files that the content refers to are looked for.
+  // Whether files that the content refers to may be looked for and opened, and the folder to look in.
+  bool OpensLinkedFiles() const;
   std::u16string SearchDirectory() const;
 
  private:

@@ -45,6 +45,10 @@ class CStream {
   void SetIo(CIoBuffer* source) { io = source; }
   void SetProgress(CProgress* sink) { progress = sink; }
 
+  // When off, a load neither opens nor looks for the pictures and videos that the content names: they count
+  // as missing.
+  void SetOpensLinkedFiles(bool opens) { opensLinkedFiles = opens; }
+
   Result Load(SkipOptions skipUnknown, uint32_t sections, CProgress* loadProgress = nullptr);
   Result Save(uint32_t sections);
   Result GetSaveSize(uint32_t& size);  // of everything
@@ -105,6 +109,7 @@ class CStream {
   CIoBuffer* io = nullptr;
   CProgress* progress = nullptr;
   int32_t version = 301;
+  bool opensLinkedFiles = true;
   LoadAllowance allowance{0};  // of the present load
   CPointer<CBase> thumbnail;
   ObjectList records;

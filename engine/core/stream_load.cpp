@@ -143,7 +143,7 @@ Result CStream::LoadSections(CValueStream& values, SkipOptions skip, uint32_t se
 
 Result CStream::LoadSection(uint32_t section, std::span<const std::byte> bytes, bool skip,
                             CProgress* watcher) {
-  Loader loader(bytes, version, *io, allowance);
+  Loader loader(bytes, version, *io, allowance, opensLinkedFiles);
   if (section == Objects) return LoadObjects(loader, skip, watcher);
   const Result result = section == Thumbnail
                             ? LoadThumbnail(loader, skip)
@@ -154,7 +154,7 @@ Result CStream::LoadSection(uint32_t section, std::span<const std::byte> bytes, 
 // The parts of old files have no sizes: they follow each other, each behind a marker that may be empty.
 Result CStream::LoadOldFile(std::span<const std::byte> bytes, SkipOptions skip, uint32_t sections) {
   std::string_view marker;
-  Loader thumbnailPart(bytes, version, *io, allowance);
+  Loader thumbnailPart(bytes, version, *io, allowance, opensLinkedFiles);
   if (const Result result = thumbnailPart.ReadName(marker); result.Failed()) return result;
   if (version < 200) {
     if (marker != "_TamorThumbnail") return QV_E_BADFORMAT;
@@ -168,7 +168,7 @@ Result CStream::LoadOldFile(std::span<const std::byte> bytes, SkipOptions skip, 
 
   if (version >= 200) {
     if (!(sections & ExtendInfoList)) return QV_S_OK;
-    Loader listPart(bytes, version, *io, allowance);
+    Loader listPart(bytes, version, *io, allowance, opensLinkedFiles);
     if (const Result result = listPart.ReadName(marker); result.Failed()) return result;
     if (!marker.empty()) {
       if (marker != "_ExtendInfo") return QV_E_BADFORMAT;
@@ -179,7 +179,7 @@ Result CStream::LoadOldFile(std::span<const std::byte> bytes, SkipOptions skip, 
   }
 
   if (!(sections & (Objects | RawObjects))) return QV_S_OK;
-  Loader objectPart(bytes, version, *io, allowance);
+  Loader objectPart(bytes, version, *io, allowance, opensLinkedFiles);
   return LoadObjects(objectPart, skip & Objects, nullptr);
 }
 

@@ -1,5 +1,6 @@
 #include "engine/image/animated_image.h"
 
+#include <algorithm>
 #include <span>
 
 #include "base/files.h"
@@ -8,7 +9,6 @@
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
 #include "engine/image/codecs/magick_codec.h"
-#include "engine/image/linked_file_cache.h"
 
 namespace QV {
 namespace {
@@ -48,6 +48,7 @@ void CAnmImage::Transfer(Record& record) {
 
 // A file that is missing or no picture leaves the animation without frames.
 void CAnmImage::LoadLinked(Record& record) {
+  if (!record.OpensLinkedFiles()) return;
   const std::u16string path = FindLinkedFile(record);
   if (CAnmImage* living = GetAnimationCache().Find(path)) return record.Replace(living);
   if (LoadFile(path).Failed()) return Frames.clear();
@@ -61,9 +62,11 @@ std::u16string CAnmImage::FindLinkedFile(const Record& record) const {
   const bool absolute = LinkName.find(u':') != std::u16string::npos || LinkName.starts_with(u"\\\\") ||
                         LinkName.starts_with(u'/');
   if (absolute && FileExists(LinkName)) return LinkName;
-  const std::u16string directory = record.SearchDirectory();
+  std::u16string directory = record.SearchDirectory();
   if (directory.empty()) return directory;
-  const size_t cut = absolute ? LinkName.find_last_of(u"\\/") : LinkName.find_first_of(u"\\/");
+  std::ranges::replace(directory, u'\\',
+                       u'/');  // the answer becomes the name, whose first backslash must follow the folder
+  const size_t cut = absolute ? LinkName.find_last_of(u"\\/") : LinkName.find(u'\\');
   return directory + u'\\' + LinkName.substr(cut + 1);
 }
 
@@ -99,24 +102,37 @@ Result CAnmImage::GetFrame(uint32_t index, CFrame& frame) const {
   return QV_S_OK;
 }
 
-Result CAnmImage::LoadFile(std::u16string_view path) {
+Result CAnmImage::AddFrame(CImage* image, int32_t dispose, int32_t delay, int32_t x, int32_t y, uint8_t blue,
+                           uint8_t green, uint8_t red) {
+  if (!image) return QV_E_INVALIDARG;
+  Frames.push_back({dispose, delay, {x, y}, blue, green, red, 0, image});
+  cached.set = false;
+  return QV_S_OK;
+}
+
+Result CAnmImage::LoadAnimatedFrames(std::u16string_view path, EPixelStorage storage) {
   const EImageFileFormat format = ImageFileFormatFromExtension(GetPathExtension(path));
   if (format == IFF_UNKNOWN) return QV_E_INVALIDARG;
   std::vector<std::byte> bytes;
-  if (const Result result = ReadWholeFile(path, bytes); result.Failed()) return result;
+  const Result result = ReadWholeFile(path, bytes);
+  return result.Failed() ? result : LoadAnimatedFramesFromMemory(format, bytes, storage);
+}
 
+Result CAnmImage::LoadAnimatedFramesFromMemory(EImageFileFormat format, std::span<const std::byte> bytes,
+                                               EPixelStorage storage) {
   const size_t first = Frames.size();
   const Result result = DecodeAnimation(format, bytes, [&](const AnimationFrame& frame) {
-    const auto image = MakeObject<CImage>(PS_HEAP);
-    image->EmbedFormat = format;
-    Frames.push_back(
-        {frame.dispose, frame.delay, {frame.x, frame.y}, frame.blue, frame.green, frame.red, 0, image});
-    return &image->QVImage;
+    const auto image = MakeObject<CImage>(storage);
+    const Result added =
+        AddFrame(image, frame.dispose, frame.delay, frame.x, frame.y, frame.blue, frame.green, frame.red);
+    return added.Ok() ? &image->QVImage : nullptr;
   });
   if (result.Failed() && Frames.size() > first) Frames.pop_back();  // the one that failed
   for (CFrame& frame : std::span(Frames).subspan(first)) {
-    // A frame that is saved as GIF would lose its alpha.
-    if (format == IFF_GIF && frame.Image->QVImage.format == PF_BGRA8) frame.Image->EmbedFormat = IFF_PNG;
+    // A frame that is saved as GIF would lose its alpha, and one without a format couldn't be saved.
+    const bool needsPng =
+        format == IFF_UNKNOWN || (format == IFF_GIF && frame.Image->QVImage.format == PF_BGRA8);
+    frame.Image->EmbedFormat = needsPng ? IFF_PNG : format;
   }
   return result;
 }

@@ -1,12 +1,14 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "engine/core/stored.h"
 #include "engine/image/image.h"
+#include "engine/image/linked_file_cache.h"
 
 namespace QV {
 
@@ -38,12 +40,22 @@ class CAnmImage : public Stored<CAnmImage, CBase, "CAnmImage", 2, 1> {
 
   Result GetFrame(uint32_t index, CFrame& frame) const;
 
-  // Appends the frames of an image file.
-  Result LoadFile(std::u16string_view path);
+  Result AddFrame(CImage* image, int32_t dispose, int32_t delay, int32_t x, int32_t y, uint8_t blue,
+                  uint8_t green, uint8_t red);
+
+  // Append the frames of an image file. A failure in the middle leaves those before it.
+  Result LoadFile(std::u16string_view path) { return LoadAnimatedFrames(path, PS_HEAP); }
+  Result LoadAnimatedFrames(std::u16string_view path, EPixelStorage storage);
+  Result LoadAnimatedFramesFromMemory(EImageFileFormat format, std::span<const std::byte> bytes,
+                                      EPixelStorage storage);
 
  private:
+  friend class LinkedFileCache<CLink<CAnmImage>>;
+
   void LoadLinked(Record& record);
   std::u16string FindLinkedFile(const Record& record) const;
+
+  CacheMark cached;
 };
 
 }  // namespace QV

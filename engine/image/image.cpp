@@ -8,7 +8,6 @@
 #include "base/text.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/record.h"
-#include "engine/image/linked_file_cache.h"
 #include "engine/image/pixel_record.h"
 
 namespace QV {
@@ -48,14 +47,55 @@ void CImage::Transfer(Record& record) {
   record.Value(EnableEmbed);
   if (!EnableEmbed) return TransferPixels(record, QVImage);
   if (record.Since(2, 0)) record.Value(EmbedFormat);
-  Embedded.Transfer(record);
-  if (record.Reading() && !Embedded.Empty())
-    record.Check(DecodeImageData(QVImage, EmbedFormat, CEmbeddedData::View(Embedded).Bytes()));
+  TransferEmbedded(record);
+}
+
+void CImage::TransferEmbedded(Record& record) {
+  if (Embedded.Size() > INT32_MAX) return record.Fail(QV_E_OUTOFRANGE);
+  const size_t size = record.Count(Embedded.Size(), 1);
+  if (size == 0) return;
+  if (record.Reading() && !Embedded.Allocate(size)) return record.Fail(QV_E_OUTOFMEMORY);
+  record.ArrayBytes(Embedded.Bytes().data(), size);
+  if (record.Reading()) record.Check(DecodeWithin(record.Allowance()));
+}
+
+// The decoder fills a buffer of its own, so that a failure leaves nothing behind.
+template <typename Decode>
+Result CImage::ReplacePixels(Decode decode) const {
+  CPixelBuffer decoded(QVImage.storage);
+  decoded.rowAlignment = QVImage.rowAlignment;
+  const Result result = decode(decoded);
+  if (result.Ok()) QVImage.Swap(decoded);
+  return result;
+}
+
+Result CImage::DecodeWithin(LoadAllowance& allowance) {
+  PictureHeader header;
+  if (const Result result = ReadImageHeader(EmbedFormat, Embedded.Bytes(), header); result.Failed())
+    return result;
+  QVImage.width = static_cast<int32_t>(header.width);
+  QVImage.height = static_cast<int32_t>(header.height);
+  return allowance.Spend(header.Cost()) ? DecodeIfWaiting() : QV_S_OK;
+}
+
+Result CImage::DecodeIfWaiting() const {
+  if (Embedded.Empty() || PixelBufferHasData(QVImage)) return QV_S_FALSE;
+  if (damage.Failed()) return damage;
+  const Result result = ReplacePixels(
+      [&](CPixelBuffer& pixels) { return DecodeImageData(pixels, EmbedFormat, Embedded.Bytes()); });
+  if (result != QV_E_OUTOFMEMORY) damage = result;
+  return result;
+}
+
+Result CImage::MapPixels() const {
+  const Result result = DecodeIfWaiting();
+  return result.Failed() ? result : MapPixelBuffer(QVImage);
 }
 
 // A file that is missing or no picture leaves the image without pixels.
 void CImage::LoadLinked(Record& record) {
   EnableEmbed = false;
+  if (!record.OpensLinkedFiles()) return;
   const std::u16string path = FindLinkedFile(record);
   if (const CPointer<CImage> living = GetImageCache().Find(path)) return record.Replace(living);
   const bool loaded = LoadFile(path).Ok();
@@ -72,11 +112,13 @@ std::u16string CImage::FindLinkedFile(const Record& record) const {
 }
 
 Result CImage::PrepareSave(CProgress*) {
-  if (!LinkName.empty() || !EnableEmbed || !Embedded.Empty() || !PixelBufferHasData(QVImage))
-    return QV_S_FALSE;
+  if (!LinkName.empty()) return QV_S_FALSE;
+  if (!EnableEmbed) return DecodeIfWaiting();
+  if (!Embedded.Empty() || !PixelBufferHasData(QVImage)) return QV_S_FALSE;
   std::vector<std::byte> bytes;
   const Result result = EncodeImageData(QVImage, EmbedFormat, 100, 0, bytes);
-  return result.Failed() ? result : Embedded.Set(bytes);
+  if (result.Failed()) return result;
+  return Embedded.Assign(bytes) ? QV_S_OK : QV_E_OUTOFMEMORY;
 }
 
 void CImage::DescribeMembers(CMemberVisitor& visitor) {
@@ -86,6 +128,7 @@ void CImage::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"LinkName", &LinkName);
   visitor.Member(u"LastLoadName", &LastLoadName);
   visitor.Member(u"RelName", &RelName);
+  static_cast<void>(DecodeIfWaiting());  // the visitor sees a damaged picture as one without pixels
   visitor.PixelMember(u"QVImage", QVImage);
   visitor.EnumMember(u"EmbedFormat", EmbedFormat, formats);
   visitor.Member(u"EnableEmbed", &EnableEmbed);
@@ -106,25 +149,37 @@ Result CImage::CreatePixels(int32_t width, int32_t height, int32_t format) {
 
 Result CImage::DrawImage(int32_t x, int32_t y, const CImage& source, int32_t sourceX, int32_t sourceY,
                          int32_t width, int32_t height, uint8_t opacity) {
+  for (const CImage* image : {static_cast<const CImage*>(this), &source}) {
+    if (const Result result = image->DecodeIfWaiting(); result.Failed()) return result;
+  }
   return PixelsChanged(
       CompositePixelBuffer(QVImage, x, y, source.QVImage, sourceX, sourceY, width, height, opacity));
 }
 
 Result CImage::LoadFile(std::u16string_view path) {
-  CPixelBuffer loaded(QVImage.storage);
-  loaded.rowAlignment = QVImage.rowAlignment;
   EImageFileFormat format = EmbedFormat;
-  const Result result = DecodeImageFile(loaded, &format, path);
-  if (result.Ok()) {
-    QVImage.Swap(loaded);
-    EmbedFormat = format;
-  }
+  const Result result =
+      ReplacePixels([&](CPixelBuffer& pixels) { return DecodeImageFile(pixels, &format, path); });
+  if (result.Ok()) EmbedFormat = format;
   return PixelsChanged(result);
+}
+
+Result CImage::DecodeEmbeddedData(EImageFileFormat format, std::span<const std::byte> bytes) {
+  StoredBlock kept;
+  if (!kept.Assign(bytes)) return QV_E_OUTOFMEMORY;
+  const Result result = PixelsChanged(
+      ReplacePixels([&](CPixelBuffer& pixels) { return DecodeImageData(pixels, format, bytes); }));
+  if (result.Failed()) return result;
+  EmbedFormat = format;
+  Embedded = std::move(kept);
+  return result;
 }
 
 Result CImage::PixelsChanged(Result result) {
   if (result.Ok()) {
     Embedded.Clear();
+    damage = QV_S_OK;
+    cached.set = false;
     Modified = true;
   }
   return result;

@@ -1,27 +1,31 @@
 #pragma once
 
+#include <span>
 #include <string>
 #include <string_view>
 
+#include "engine/core/load_allowance.h"
 #include "engine/core/stored.h"
 #include "engine/image/codecs/image_codec.h"
-#include "engine/image/embedded_data.h"
+#include "engine/image/linked_file_cache.h"
 #include "engine/image/pixel_buffer.h"
+#include "libs/blockstore/stored_block.h"
 
 namespace QV {
 
 // A picture that other objects use. A content file names the image file that it comes from (LinkName), or has
 // an image file's bytes in it (EnableEmbed), or the pixels themselves. Pictures that come from the same file
-// are one object, whoever loads them.
+// are one object, whoever loads them. An embedded picture that was too costly for its load has only its width
+// and height in QVImage until its first use: reach the pixels through MapPixels.
 class CImage : public Stored<CImage, CBase, "CImage", 2, 5> {
  public:
   std::u16string LinkName;
   std::u16string LastLoadName;  // where the linked file was found
   std::u16string RelName;       // kept for the host
-  CPixelBuffer QVImage;
+  mutable CPixelBuffer QVImage;
   EImageFileFormat EmbedFormat = IFF_JPG;  // of the embedded bytes, or what they will be encoded to
   bool EnableEmbed = true;
-  CEmbeddedData Embedded;  // goes when the pixels change; the next save encodes them again
+  StoredBlock Embedded;  // goes when the pixels change; the next save encodes them again
 
   explicit CImage(EPixelStorage storage = PS_BLOCK) : QVImage(storage) {}
 
@@ -29,19 +33,35 @@ class CImage : public Stored<CImage, CBase, "CImage", 2, 5> {
   void DescribeMembers(CMemberVisitor& visitor) override;
   Result PrepareSave(CProgress* progress) override;
 
+  // QVImage.data is valid between the two. Mapping decodes a picture that is still waiting, and fails if it
+  // can't.
+  Result MapPixels() const;
+  Result UnMapPixels() const { return UnMapPixelBuffer(QVImage); }
+
   // These change the pixels, or nothing when they fail.
   Result CreatePixels(int32_t width, int32_t height, int32_t format);
   Result DrawImage(int32_t x, int32_t y, const CImage& source, int32_t sourceX, int32_t sourceY,
                    int32_t width, int32_t height, uint8_t opacity);
   Result LoadFile(std::u16string_view path);
+  Result DecodeEmbeddedData(EImageFileFormat format, std::span<const std::byte> bytes);  // keeps them
 
  protected:
   size_t OwnSize() const override;
 
  private:
+  friend class LinkedFileCache<CPointer<CImage>>;
+
+  void TransferEmbedded(Record& record);
+  Result DecodeWithin(LoadAllowance& allowance);
+  Result DecodeIfWaiting() const;
+  template <typename Decode>
+  Result ReplacePixels(Decode decode) const;
   void LoadLinked(Record& record);
   std::u16string FindLinkedFile(const Record& record) const;
   Result PixelsChanged(Result result);
+
+  mutable Result damage = QV_S_OK;  // that a first use found in the embedded bytes
+  CacheMark cached;
 };
 
 }  // namespace QV

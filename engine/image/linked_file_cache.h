@@ -9,6 +9,19 @@
 
 namespace QV {
 
+// Set while an object is what the cache has read from its file. A copy isn't, nor is an object that was
+// assigned to.
+struct CacheMark {
+  bool set = false;
+
+  CacheMark() = default;
+  CacheMark(const CacheMark&) {}
+  CacheMark& operator=(const CacheMark&) {
+    set = false;
+    return *this;
+  }
+};
+
 // Finds what was read from a file before, as long as neither the file nor the object has changed since. With
 // CPointer it keeps the objects; with CLink they have to be removed when they go.
 template <typename Link>
@@ -18,9 +31,10 @@ class LinkedFileCache {
     const auto entry = entries.find(path);
     if (entry == entries.end()) return {};
     const auto& [object, fileSize] = entry->second;
-    return object->Modified || fileSize != GetFileSizeByPath(path) ? Link() : object;
+    return object->Modified || !object->cached.set || fileSize != GetFileSizeByPath(path) ? Link() : object;
   }
   void Add(const std::u16string& path, const Link& object) {
+    object->cached.set = true;
     entries.insert_or_assign(path, Entry{object, GetFileSizeByPath(path)});
   }
   void Remove(const void* object) {

@@ -3,15 +3,12 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
-#include <iterator>
 #include <limits>
 #include <new>
 #include <tuple>
 
 namespace QV {
 namespace {
-
-constexpr CMmfHandle FIRST_HANDLE = 65537;
 
 // What stands after the last row, so that a pixel can be read as one word.
 int32_t SpareBytes(int32_t format) {
@@ -20,18 +17,14 @@ int32_t SpareBytes(int32_t format) {
 
 void ReleaseStorage(CPixelBuffer& buffer) {
   static_cast<void>(UnMapPixelBufferAll(buffer));
-  if (buffer.handle >= FIRST_HANDLE) {
-    CMmf::MemFree(buffer.handle);
-  } else if (buffer.storage != PS_BORROWED) {
-    delete[] buffer.data;
-  }
-  buffer.handle = 0;
+  if (buffer.storage != PS_BORROWED) delete[] buffer.data;
+  buffer.block.Clear();
   buffer.data = nullptr;
 }
 
 bool NewStorage(CPixelBuffer& buffer, size_t size) {
   ReleaseStorage(buffer);
-  if (buffer.storage == PS_BLOCK) return CMmf::MemAlloc(static_cast<uint32_t>(size), buffer.handle);
+  if (buffer.storage == PS_BLOCK) return buffer.block.Allocate(size);
   buffer.data = new (std::nothrow) uint8_t[size];
   return buffer.data != nullptr;
 }
@@ -43,7 +36,7 @@ bool HasShape(const CPixelBuffer& buffer, int32_t width, int32_t height, int32_t
 
 // Storage for the shape, with undefined content.
 Result Reserve(CPixelBuffer& buffer, int32_t width, int32_t height, int32_t format) {
-  if (format < 0 || format >= std::ssize(BYTES_PER_PIXEL)) return QV_E_INVALIDARG;
+  if (!IsPixelFormat(format)) return QV_E_INVALIDARG;
   if (HasShape(buffer, width, height, format)) return buffer.PixelBytes() ? QV_S_OK : QV_E_INVALIDARG;
   if (buffer.storage == PS_BORROWED || width < 0 || height < 0) return QV_E_INVALIDARG;
 
@@ -90,6 +83,8 @@ CPixelBuffer::CPixelBuffer(const CPixelBuffer& other)
 CPixelBuffer& CPixelBuffer::operator=(const CPixelBuffer& other) {
   if (!PixelBufferHasData(other)) {
     FreePixelBuffer(*this);
+    width = other.width;
+    height = other.height;
     dpiX = other.dpiX;
     dpiY = other.dpiY;
   } else if (CopyPixelBuffer(*this, other).Failed()) {
@@ -105,7 +100,7 @@ CPixelBuffer::~CPixelBuffer() {
 void CPixelBuffer::Swap(CPixelBuffer& other) {
   const auto members = [](CPixelBuffer& b) {
     return std::tie(b.width, b.height, b.bytesPerPixel, b.format, b.data, b.dpiX, b.dpiY, b.stride, b.storage,
-                    b.rowAlignment, b.handle, b.mapCount);
+                    b.rowAlignment, b.block, b.mapCount);
   };
   auto mine = members(*this), theirs = members(other);
   mine.swap(theirs);
@@ -118,7 +113,7 @@ Result CreatePixelBuffer(CPixelBuffer& buffer, int32_t width, int32_t height, in
   const PixelMap map(buffer);
   if (map.Failed()) return map.GetResult();
   std::memset(buffer.data, 0, StorageSize(buffer));
-  if (keepsStorage || colour == CColor::CLEAR) return QV_S_OK;
+  if (OLDER_REVISION || keepsStorage || colour == CColor::CLEAR) return QV_S_OK;
 
   const uint8_t bytes[] = {ToByte(colour.b), ToByte(colour.g), ToByte(colour.r), ToByte(colour.a)};
   switch (format) {
@@ -153,14 +148,13 @@ void FreePixelBuffer(CPixelBuffer& buffer) {
 }
 
 bool PixelBufferHasData(const CPixelBuffer& buffer) {
-  return buffer.data || (buffer.storage == PS_BLOCK && buffer.handle >= FIRST_HANDLE);
+  return buffer.data || !buffer.block.Empty();
 }
 
 Result MapPixelBuffer(const CPixelBuffer& buffer) {
   if (buffer.storage != PS_BLOCK) return QV_S_FALSE;
-  void* view = CMmf::Map(buffer.handle);
-  if (!view) return QV_E_OUTOFMEMORY;
-  buffer.data = static_cast<uint8_t*>(view);
+  if (buffer.block.Empty()) return QV_E_OUTOFMEMORY;
+  buffer.data = reinterpret_cast<uint8_t*>(buffer.block.Bytes().data());
   ++buffer.mapCount;
   return QV_S_OK;
 }
@@ -168,7 +162,6 @@ Result MapPixelBuffer(const CPixelBuffer& buffer) {
 Result UnMapPixelBuffer(const CPixelBuffer& buffer) {
   if (buffer.mapCount <= 0) return QV_S_FALSE;
   if (--buffer.mapCount == 0) buffer.data = nullptr;
-  CMmf::UnMap(buffer.handle);
   return QV_S_OK;
 }
 

@@ -5,7 +5,8 @@
 
 #include "base/result.h"
 #include "engine/core/math/vector.h"
-#include "libs/blockstore/mmf.h"
+#include "engine/core/revision.h"
+#include "libs/blockstore/stored_block.h"
 
 namespace QV {
 
@@ -29,9 +30,14 @@ enum EPixelFormat : int32_t {
 
 inline constexpr int32_t BYTES_PER_PIXEL[] = {4, 3, 2, 2, 2, 1, 12, 6, 8, 6, 2, 2, 3};
 
+// The older revision has no formats after PF_RGB_FLOAT.
+constexpr bool IsPixelFormat(int32_t format) {
+  return format >= 0 && format <= (OLDER_REVISION ? PF_RGB_FLOAT : PF_RGB8);
+}
+
 enum EPixelStorage : uint16_t {
   PS_HEAP = 0,
-  PS_BLOCK = 1,     // a block of Stelmar: map the buffer while you use its pixels
+  PS_BLOCK = 1,     // a StoredBlock: map the buffer while you use its pixels
   PS_BORROWED = 2,  // the memory belongs to someone else
 };
 
@@ -48,12 +54,12 @@ struct CPixelBuffer {
   int32_t stride = 0;  // bytes from a row to the next
   EPixelStorage storage = PS_HEAP;
   uint16_t rowAlignment = 0;  // not 0: rows start at multiples of 4 bytes
-  CMmfHandle handle = 0;
+  mutable StoredBlock block;
   mutable int32_t mapCount = 0;
 
   CPixelBuffer() = default;
   explicit CPixelBuffer(EPixelStorage storage) : storage(storage) {}
-  // As by CopyPixelBuffer, where want of memory throws bad_alloc; an empty buffer has an empty copy.
+  // As by CopyPixelBuffer, where want of memory throws bad_alloc; a buffer without pixels has a copy without.
   CPixelBuffer(const CPixelBuffer& other);
   CPixelBuffer& operator=(const CPixelBuffer& other);
   ~CPixelBuffer();
@@ -65,7 +71,8 @@ struct CPixelBuffer {
 };
 
 // Gives the buffer this shape, with every pixel in the colour. A shape that it has already keeps its storage
-// and is cleared to 0 whatever the colour. Sides below 0 and pictures of 2 GB and more are refused.
+// and is cleared to 0 whatever the colour, as every picture is in the older revision. Sides below 0 and
+// pictures of 2 GB and more are refused.
 Result CreatePixelBuffer(CPixelBuffer& buffer, int32_t width, int32_t height, int32_t format,
                          const CColor& colour = CColor::CLEAR);
 

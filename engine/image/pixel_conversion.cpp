@@ -134,10 +134,15 @@ constexpr void Add(ConverterTable& table) {
 // Each format and those that it can be converted to.
 constexpr ConverterTable CONVERTERS = [] {
   ConverterTable table{};
-  Add<PF_BGRA8, PF_BGR8, PF_RGB565, PF_RGB_FLOAT, PF_RGB16, PF_RGB8>(table);
-  Add<PF_BGR8, PF_BGRA8, PF_RGB565, PF_GREY8, PF_RGB_FLOAT, PF_RGB16, PF_GREY16>(table);
+  Add<PF_BGRA8, PF_BGR8, PF_RGB565, PF_RGB_FLOAT>(table);
+  Add<PF_BGR8, PF_BGRA8, PF_RGB565, PF_RGB_FLOAT>(table);
+  Add<PF_RGB_FLOAT, PF_BGRA8, PF_BGR8>(table);
+  if (OLDER_REVISION) return table;
+
+  Add<PF_BGRA8, PF_RGB16, PF_RGB8>(table);
+  Add<PF_BGR8, PF_GREY8, PF_RGB16, PF_GREY16>(table);
   Add<PF_GREY8, PF_BGRA8, PF_BGR8, PF_RGB16, PF_GREY16, PF_GREY16_BIASED, PF_RGB8>(table);
-  Add<PF_RGB_FLOAT, PF_BGRA8, PF_BGR8, PF_RGB8>(table);
+  Add<PF_RGB_FLOAT, PF_RGB8>(table);
   Add<PF_RGB16, PF_BGR8, PF_GREY8, PF_RGB8>(table);
   Add<PF_RGB16_BIASED, PF_BGR8, PF_RGB16, PF_RGB8>(table);
   Add<PF_GREY16, PF_BGRA8, PF_BGR8, PF_GREY8, PF_RGB8>(table);
@@ -159,8 +164,7 @@ Result ConvertInPlace(CPixelBuffer& buffer, int32_t format) {
 }  // namespace
 
 Result ConvertPixelBuffer(const CPixelBuffer& source, int32_t format, CPixelBuffer& destination) {
-  if (!PixelBufferHasData(source) || format < 0 || format >= std::ssize(BYTES_PER_PIXEL))
-    return QV_E_INVALIDARG;
+  if (!PixelBufferHasData(source) || !IsPixelFormat(format)) return QV_E_INVALIDARG;
   if (&source == &destination) return ConvertInPlace(destination, format);
   if (source.format == format) return CopyPixelBuffer(destination, source);
 

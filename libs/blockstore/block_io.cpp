@@ -8,6 +8,7 @@ namespace QV {
 Result CBlockIo::CreateBlock(uint32_t length) {
   open = false;
   size = length;
+  outputEnd = 0;
   if (handle != 0 && store->GetSize(handle) >= length) return QV_S_FALSE;
   store->MemFree(handle);
   return store->MemAlloc(length, handle) ? QV_S_OK : QV_E_OUTOFMEMORY;
@@ -15,8 +16,9 @@ Result CBlockIo::CreateBlock(uint32_t length) {
 
 Result CBlockIo::OpenBlock(uint32_t block) {
   if (block == 0) return QV_E_INVALIDARG;
+  if (block != handle) outputEnd = 0;
+  if (outputEnd == 0) size = store->GetSize(block);
   handle = block;
-  size = store->GetSize(block);
   position = 0;
   open = true;
   return QV_S_OK;
@@ -33,6 +35,7 @@ Result CBlockIo::Close() {
 }
 
 void CBlockIo::Remove() {
+  outputEnd = 0;
   open = false;
   store->MemFree(handle);
 }
@@ -50,15 +53,16 @@ Result CBlockIo::SetOutputInfo(uint64_t length, uint64_t) {
     store->MemFree(handle);
     handle = larger;
   }
-  size = std::max(size, end);
+  size = position;
+  outputEnd = end;
   open = true;
   return QV_S_OK;
 }
 
 // Hands out the next bytes of the block and moves behind them; a request beyond the end moves to the end.
-Result CBlockIo::Advance(uint64_t length, void*& bytes) {
+Result CBlockIo::Advance(uint64_t length, uint32_t end, void*& bytes) {
   if (!open) return QV_E_INVALIDARG;
-  if (length > Left()) {
+  if (length > end - std::min(position, end)) {
     position = size;
     return QV_E_FAIL;
   }
@@ -70,15 +74,17 @@ Result CBlockIo::Advance(uint64_t length, void*& bytes) {
 
 Result CBlockIo::ReadIn(void* buffer, uint64_t, uint64_t length, CProgress*) {
   void* bytes = nullptr;
-  const Result result = Advance(length, bytes);
+  const Result result = Advance(length, size, bytes);
   if (result.Ok() && length > 0) memcpy(buffer, bytes, length);
   return result;
 }
 
 Result CBlockIo::WriteOut(const void* buffer, uint64_t length, CProgress*) {
   void* bytes = nullptr;
-  const Result result = Advance(length, bytes);
-  if (result.Ok() && length > 0) memcpy(bytes, buffer, length);
+  const Result result = Advance(length, std::max(size, outputEnd), bytes);
+  if (result.Failed() || length == 0) return result;
+  memcpy(bytes, buffer, length);
+  size = std::max(size, position);
   return result;
 }
 

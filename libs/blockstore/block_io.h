@@ -17,7 +17,8 @@ class CBlockIo : public CIoBuffer {
  public:
   bool IsBufferEnd() const override { return position == size; }
 
-  // Makes room for so many bytes from the position on. That may move what is there to a larger block.
+  // Makes room for so many bytes from the position on. That may move what is there to a larger block. The
+  // stream then ends with the last byte written, also when it opens its block again.
   Result SetOutputInfo(uint64_t length, uint64_t largestPiece) override;
 
   uint64_t GetSize() const override { return size; }
@@ -48,12 +49,13 @@ class CBlockIo : public CIoBuffer {
   uint32_t handle = 0;
   uint32_t position = 0;
   uint32_t size = 0;
+  uint32_t outputEnd = 0;  // as it was announced; 0 when there was no output to this block
   uint32_t windowSize = DEFAULT_WINDOW_SIZE;
   bool open = false;
 
  private:
   uint32_t Left() const { return size > position ? size - position : 0; }
-  Result Advance(uint64_t length, void*& bytes);
+  Result Advance(uint64_t length, uint32_t end, void*& bytes);
 };
 
 }  // namespace QV

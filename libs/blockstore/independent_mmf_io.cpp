@@ -35,6 +35,7 @@ Result CIndependentMmfIo::Initialize(const CIndependentMmfIo& other) {
   handle = other.handle;
   position = other.position;
   size = other.size;
+  outputEnd = 0;
   windowSize = DEFAULT_WINDOW_SIZE;
   open = false;
   return QV_S_OK;

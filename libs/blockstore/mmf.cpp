@@ -72,11 +72,11 @@ void CMmf::QueryDirectoryString(int index, char16_t* buffer, uint32_t size) {
 }
 
 int CMmf::GetDirectoryMMFQuantity(std::u16string_view directory) {
-  return directory.empty() ? 0 : ListTemporaryFiles(FolderName(directory)).size();
+  return NativePath(directory).empty() ? 0 : ListTemporaryFiles(FolderName(directory)).size();
 }
 
 void CMmf::DeleteMMFDirectory(std::u16string_view directory) {
-  if (directory.empty()) return;
+  if (NativePath(directory).empty()) return;
   const std::string folder = FolderName(directory);
   for (const std::string& name : ListTemporaryFiles(folder)) DeleteUnheldFile(folder + name);
 }

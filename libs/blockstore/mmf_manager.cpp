@@ -41,7 +41,7 @@ CMmfManager::~CMmfManager() {
 bool CMmfManager::SetDirectory(std::u16string_view newPrefix, std::u16string_view newDirectory,
                                uint32_t newLimit) {
   const std::u16string temporary = RemoveTrailingPathSeparator(GetTemporaryPath());
-  if (newPrefix.empty() || newDirectory.empty()) return false;
+  if (NativePath(newPrefix).empty() || NativePath(newDirectory).empty()) return false;
   if (RemoveTrailingPathSeparator(newDirectory) == temporary) return false;
   const std::scoped_lock lock(mutex);
   prefix = newPrefix.substr(0, 3);

@@ -53,6 +53,7 @@ Result RepackedContent::Make(std::span<const std::byte> content, bool container,
     if (const Result result = SkipContainerHeader(content); result.Failed()) return result;
   }
   CStream stream;
+  stream.SetOpensLinkedFiles(false);  // downloaded content must not reach the files of this machine
   if (const Result result = Load(stream, content, CStream::HeaderOnly); result.Failed()) return result;
   const bool present = stream.GetVersion() == PRESENT_VERSION;
   if (const Result result = Load(stream, content, present ? RAW : PARSED); result.Failed()) return result;
@@ -97,13 +98,8 @@ Result RepackedContent::AddMark(std::span<const std::byte> content, uint16_t hos
 
 Result RepackedContent::Write(std::u16string_view path) const {
   FileReplacement replacement(path);
-  CFileIo file;
-  if (const Result result = file.OpenForWriting(replacement.Path()); result.Failed()) return result;
-  for (const std::span<const std::byte> piece : {before, std::span(extendInfo), after}) {
-    if (piece.empty()) continue;
-    if (const Result result = file.WriteOut(piece.data(), piece.size()); result.Failed()) return result;
-  }
-  if (const Result result = file.Close(); result.Failed()) return result;
+  for (const std::span<const std::byte> piece : {before, std::span(extendInfo), after})
+    replacement.Write(piece);
   return replacement.Commit();
 }
 

@@ -1,5 +1,8 @@
+#include "engine/audio/audio_classes.h"
 #include "engine/controls/data/data_classes.h"
 #include "engine/controls/deform/deform_classes.h"
+#include "engine/controls/material/material_classes.h"
+#include "engine/controls/media/media_classes.h"
 #include "engine/controls/node/node_classes.h"
 #include "engine/controls/transform/transform_classes.h"
 #include "engine/core/core_classes.h"
@@ -11,11 +14,14 @@
 namespace QV {
 
 void RegisterSharedClasses() {
+  RegisterAudioClasses();
   RegisterCoreClasses();
   RegisterDataControlClasses();
   RegisterDeformClasses();
   RegisterGeometryClasses();
   RegisterImageClasses();
+  RegisterMaterialControlClasses();
+  RegisterMediaControlClasses();
   RegisterNodeControlClasses();
   RegisterSceneObjectClasses();
   RegisterTransformClasses();

@@ -72,26 +72,41 @@ TEST_F(Files, FailuresAreTold) {
 
 TEST_F(Files, ReplacementKeepsTheOldFileUntilCommit) {
   ASSERT_EQ(WriteWholeFile(Path(u"scene"), Numbered(10)), QV_S_OK);
-  fs::permissions(folder / "scene", fs::perms(0640));
+  fs::permissions(folder / "scene", fs::perms(0666));
   fs::create_symlink("scene", folder / "link");
   {
     FileReplacement abandoned(Path(u"scene"));
-    ASSERT_EQ(WriteWholeFile(abandoned.Path(), Numbered(20)), QV_S_OK);
+    abandoned.Write(Numbered(20));
     EXPECT_EQ(Read(u"scene"), Numbered(10));
   }
   EXPECT_EQ(Entries(), 2u);
 
   FileReplacement replacement(Path(u"link"));
-  ASSERT_EQ(WriteWholeFile(replacement.Path(), Numbered(30)), QV_S_OK);
+  replacement.Write(Numbered(30));
   EXPECT_EQ(replacement.Commit(), QV_S_OK);
   EXPECT_EQ(Read(u"scene"), Numbered(30));
-  EXPECT_EQ(fs::status(folder / "scene").permissions(), fs::perms(0640));
+  EXPECT_EQ(fs::status(folder / "scene").permissions(), fs::perms(0666));
   EXPECT_TRUE(fs::is_symlink(folder / "link"));
   EXPECT_EQ(Entries(), 2u);
 
   FileReplacement nowhere(Path(u"none\\scene"));
-  EXPECT_TRUE(nowhere.Path().empty());
   EXPECT_TRUE(nowhere.Commit().Failed());
+  EXPECT_TRUE(FileReplacement(Path(u"scene") + u'\0' + u"x").Commit().Failed());
+  EXPECT_EQ(Read(u"scene"), Numbered(30));
+}
+
+TEST_F(Files, ReplacementRemovesWhatAKilledOneLeftAndNothingElse) {
+  const Bytes large = Numbered(9'000'000);
+  FileReplacement underWay(Path(u"first"));
+  underWay.Write(Numbered(3));
+  for (const char16_t* name : {u".qv0123ABCD.tmp", u".qvnotes.tmp"})
+    ASSERT_EQ(WriteWholeFile(Path(name), {}), QV_S_OK);
+  EXPECT_EQ(FileReplacement(Path(u"second")).Commit(), QV_S_OK);
+  EXPECT_FALSE(FileExists(Path(u".qv0123ABCD.tmp")));
+  underWay.Write(large);
+  EXPECT_EQ(underWay.Commit(), QV_S_OK);
+  EXPECT_TRUE(std::ranges::equal(std::span<const std::byte>(Read(u"first")).subspan(3), large));
+  EXPECT_EQ(Entries(), 3u);
 }
 
 TEST_F(Files, FileSourceReadsWhatWasWrittenInAnyPieces) {

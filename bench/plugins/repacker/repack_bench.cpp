@@ -1,4 +1,5 @@
-// Repacks a file of 1 GB beside a plain copy of it, and tells how much memory that takes beyond the input.
+// Repacks a file of 1 GB beside a plain copy of it, both synced, and tells how much memory that takes beyond
+// the input.
 
 #include <dlfcn.h>
 #include <sys/mman.h>
@@ -51,6 +52,7 @@ int main() {
   std::filesystem::create_directory(folder);
   const auto input = folder / "input", output = folder / "output", copy = folder / "copy";
   WriteContent(input);
+  if (std::system(("sync '" + input.string() + "'").c_str()) != 0) return 1;
 
   void* library = dlopen(PLUGIN_PATH, RTLD_NOW | RTLD_LOCAL);
   if (!library) return 1;
@@ -63,7 +65,8 @@ int main() {
   const size_t size = std::filesystem::file_size(input);
   FILE* file = std::fopen(input.c_str(), "rb");
   void* content = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, fileno(file), 0);
-  const std::string command = "cp '" + input.string() + "' '" + copy.string() + "'";
+  const std::string command =
+      "cp '" + input.string() + "' '" + copy.string() + "' && sync '" + copy.string() + "'";
 
   double repack = 1e9, cp = 1e9;
   int code = 0;
@@ -76,8 +79,9 @@ int main() {
     std::filesystem::remove(copy);
     cp = std::min(cp, Seconds([&] { code |= std::system(command.c_str()); }));
   }
-  std::printf("repack %.2f s, cp %.2f s, ratio %.2f; peak memory %ld MB for %zu MB of input (code %d)\n",
-              repack, cp, repack / cp, PeakMegabytes(), size >> 20, code);
+  std::printf(
+      "repack %.2f s, cp and sync %.2f s, ratio %.2f; peak memory %ld MB for %zu MB of input (code %d)\n",
+      repack, cp, repack / cp, PeakMegabytes(), size >> 20, code);
   std::filesystem::remove_all(folder);
   return code;
 }

@@ -29,11 +29,15 @@ void CControl::Transfer(Record& record) {
   }
   record.Value(Frequency);
   record.Value(Active);
-  record.Link(Object, record.Since(2, 2));
+  TransferTarget(record, record.Since(2, 2));
   record.Link(NextControl, record.Since(2, 2));
   if (record.Since(2, 4)) record.Links(ParentObject);
   else if (record.Since(2, 3)) record.Skip<int32_t>();
   if (record.Reading()) ParentObject.clear();  // the list controls enter themselves again
+}
+
+void CControl::TransferTarget(Record& record, bool wide) {
+  record.Link(Object, wide);
 }
 
 void CControl::ForEachPart(Parts& parts) {

@@ -104,6 +104,9 @@ class CControl : public Stored<CControl, CTamor, "CControl", 2, 4> {
   // QV_E_INVALIDARG for one that stands behind this control: it would come to stand behind itself.
   Result Assign(CControl& target, ReleaseList& released, const std::function<void()>& assignment) const;
 
+  // For a control whose target is no scene object, and has a link of its own.
+  virtual void TransferTarget(Record& record, bool wide);
+
   // Evaluates the controls of this control. QV_S_FALSE when it is not Active and has nothing to do itself.
   Result UpdateSubControls(Time time) {
     if (const Result result = Controls ? CTamor::UpdateControls(time) : QV_S_OK; result.Failed())

@@ -22,6 +22,9 @@ struct Step {
 constexpr uint8_t From5Bits(int value) {
   return static_cast<uint8_t>(value << 3 | value >> 2);
 }
+constexpr void UnpackGrey(const uint8_t* from, uint8_t* to) {
+  std::fill_n(to, 3, *from);
+}
 constexpr Step STEPS[] = {
     {PF_BGRA8, PF_BGR8, nullptr},
     {PF_BGR8, PF_RGB_FLOAT, nullptr},
@@ -32,7 +35,7 @@ constexpr Step STEPS[] = {
        to[1] = static_cast<uint8_t>(green << 2 | green >> 4);
        to[2] = From5Bits(word >> 11);
      }},
-    {PF_GREY8, PF_BGR8, nullptr},
+    {PF_GREY8, PF_BGR8, OLDER_REVISION ? UnpackGrey : nullptr},
     {PF_RGB_FLOAT, PF_BGRA8, nullptr},
     {PF_RGB16, PF_BGR8, nullptr},
     {PF_RGBA16, PF_BGRA8,
@@ -68,9 +71,13 @@ Result Unpack(const CPixelBuffer& source, const Step& step, CPixelBuffer& destin
 
 }  // namespace
 
-Result AllocatePicture(CPixelBuffer& buffer, int64_t width, int64_t height, EPixelFormat format) {
+Result CheckPictureSize(int64_t width, int64_t height) {
   if (width <= 0 || height <= 0) return QV_E_INVALIDARG;
-  if (width > MOST_PIXELS / height) return QV_E_OUTOFMEMORY;
+  return width > MOST_PIXELS / height ? QV_E_OUTOFMEMORY : QV_S_OK;
+}
+
+Result AllocatePicture(CPixelBuffer& buffer, int64_t width, int64_t height, EPixelFormat format) {
+  if (const Result result = CheckPictureSize(width, height); result.Failed()) return result;
   return AllocatePixelBuffer(buffer, static_cast<int32_t>(width), static_cast<int32_t>(height), format);
 }
 
@@ -98,6 +105,10 @@ bool AppendBytes(std::vector<std::byte>& bytes, const void* data, size_t length)
 
 int32_t DensityToDotsPerMetre(float density, int unit) {
   return RoundToInt(static_cast<float>(unit == DENSITY_INCH ? density / METRES_PER_INCH : density * 100.0));
+}
+
+int32_t DotsPerCentimetreToInch(double dots) {
+  return static_cast<int32_t>(std::clamp(dots * 2.54f + 0.5, 0.0, 1e9));
 }
 
 int32_t DotsPerMetreToDensity(int32_t dots, int unit) {

@@ -1,8 +1,10 @@
 #pragma once
 
+#include <algorithm>
 #include <csetjmp>
 #include <cstddef>
 #include <cstdint>
+#include <cstring>
 #include <span>
 #include <utility>
 #include <vector>
@@ -12,8 +14,21 @@
 
 namespace QV {
 
-// Gives the buffer the shape of a picture from outside. Its pixels are undefined, and a size that no real
-// picture has is refused before anything is allocated.
+// What a file has at an offset; bytes beyond its end count as 0.
+template <typename T>
+T ValueAt(std::span<const std::byte> data, uint64_t offset) {
+  T value{};
+  if (offset >= data.size()) return value;
+  if (data.size() - offset >= sizeof(T)) std::memcpy(&value, data.data() + offset, sizeof(T));
+  else std::copy(data.begin() + offset, data.end(), reinterpret_cast<std::byte*>(&value));
+  return value;
+}
+
+// Refuses a size that no real picture has.
+Result CheckPictureSize(int64_t width, int64_t height);
+
+// Gives the buffer the shape of a picture from outside, if its size passes that check. Its pixels are
+// undefined.
 Result AllocatePicture(CPixelBuffer& buffer, int64_t width, int64_t height, EPixelFormat format);
 
 // What every codec for colours takes.
@@ -31,6 +46,10 @@ bool AppendBytes(std::vector<std::byte>& bytes, const void* data, size_t length)
 enum : int { DENSITY_INCH = 1, DENSITY_CENTIMETRE = 2 };
 int32_t DensityToDotsPerMetre(float density, int unit);
 int32_t DotsPerMetreToDensity(int32_t dots, int unit);
+
+// The other codecs keep dots per inch there.
+inline constexpr int32_t UNKNOWN_DPI = 300;
+int32_t DotsPerCentimetreToInch(double dots);
 
 // Calls into a C library that can't go on after an error: its error callback calls Leave(), and Run() answers
 // false. Nothing that is made inside may need a destructor.

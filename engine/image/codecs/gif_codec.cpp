@@ -27,7 +27,7 @@ int ReadBytes(GifFileType* gif, GifByteType* target, int length) {
 }
 
 // Goes to the first picture, past everything else that the file holds.
-bool FindPicture(GifFileType* gif) {
+bool FindPicture(GifFileType* gif, bool* emptyExtension = nullptr) {
   GifRecordType type;
   while (DGifGetRecordType(gif, &type) == GIF_OK) {
     if (type == IMAGE_DESC_RECORD_TYPE) return DGifGetImageDesc(gif) == GIF_OK;
@@ -35,6 +35,7 @@ bool FindPicture(GifFileType* gif) {
     int code;
     GifByteType* block = nullptr;
     if (type == EXTENSION_RECORD_TYPE && DGifGetExtension(gif, &code, &block) != GIF_OK) return false;
+    if (!block && emptyExtension) *emptyExtension = true;
     while (block) {
       if (DGifGetExtensionNext(gif, &block) != GIF_OK) return false;
     }
@@ -81,6 +82,26 @@ bool ReadRows(GifFileType* gif, const CPixelBuffer& canvas) {
 }
 
 }  // namespace
+
+Result ReadGifHeader(std::span<const std::byte> data, PictureHeader& header) {
+  const std::unique_ptr<GifFileType, CloseGif> gif(DGifOpen(&data, ReadBytes, nullptr));
+  bool emptyExtension = false;
+  if (!gif || !FindPicture(gif.get(), &emptyExtension)) return QV_E_FAIL;
+  const GifImageDesc& picture = gif->Image;
+  header = {std::max(gif->SWidth, picture.Left + picture.Width),
+            std::max(gif->SHeight, picture.Top + picture.Height)};
+  header.AddForEachPixel(3, 15);
+
+  // Every code may clear the library's table. They have one bit more than the byte that was read last says.
+  header.nanoseconds += 500.0 * 8 * data.size() / (std::to_integer<int>(data.data()[-1]) + 1);
+
+  if constexpr (OLDER_REVISION) {  // its library gives the picture without the canvas
+    header.width = picture.Width;
+    header.height = picture.Height;
+    if (emptyExtension) header.SetCostUnknown();  // it reads on there, and may find another picture
+  }
+  return QV_S_OK;
+}
 
 Result DecodeGifImage(CPixelBuffer& buffer, std::span<const std::byte> data) {
   const std::unique_ptr<GifFileType, CloseGif> gif(DGifOpen(&data, ReadBytes, nullptr));

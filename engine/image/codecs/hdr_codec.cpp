@@ -55,16 +55,6 @@ Rgbe FloatToRgbe(const uint8_t* pixel) {
           static_cast<uint8_t>(channels[2] * scale), static_cast<uint8_t>(exponent + 128)};
 }
 
-bool ReadError() {
-  std::fputs("RGBE read error\n", stderr);
-  return false;
-}
-
-bool FormatError(const char* what) {
-  std::fprintf(stderr, "RGBE bad file format: %s\n", what);
-  return false;
-}
-
 class Reader {
  public:
   explicit Reader(std::span<const std::byte> data)
@@ -85,10 +75,7 @@ class Reader {
 // Lines hold at most 127 characters.
 std::optional<std::string> Reader::ReadLine() {
   const size_t length = std::min(rest.find('\n'), rest.size());
-  if (rest.empty() || length > 127) {
-    (void)ReadError();
-    return std::nullopt;
-  }
+  if (rest.empty() || length > 127) return std::nullopt;
   std::string line(rest.substr(0, length));
   rest.remove_prefix(std::min(length + 1, rest.size()));
   return line;
@@ -98,7 +85,7 @@ std::optional<std::string> Reader::ReadLine() {
 bool Reader::ReadRgbeHeader(int32_t& width, int32_t& height) {
   std::optional<std::string> line = ReadLine();
   for (; line && *line != FORMAT_LINE; line = ReadLine()) {
-    if (line->empty()) return FormatError("no FORMAT specifier found");
+    if (line->empty()) return false;
   }
   while (line && (line = ReadLine())) {
     if (std::sscanf(line->c_str(), "-Y %d +X %d", &height, &width) == 2) return true;
@@ -108,10 +95,7 @@ bool Reader::ReadRgbeHeader(int32_t& width, int32_t& height) {
 
 // The last pixel may lack some of its bytes.
 std::optional<Rgbe> Reader::ReadPixel() {
-  if (rest.empty()) {
-    (void)ReadError();
-    return std::nullopt;
-  }
+  if (rest.empty()) return std::nullopt;
   Rgbe pixel{};
   rest.remove_prefix(rest.copy(reinterpret_cast<char*>(pixel.data()), pixel.size()));
   return pixel;
@@ -132,15 +116,15 @@ bool Reader::ReadRgbePixels(const CPixelBuffer& buffer, int32_t firstRow, const 
 // Packets: 128 + n and a byte that comes n times, or n and n bytes.
 bool Reader::ReadRgbeBytesRle(std::span<uint8_t> row) {
   while (!row.empty()) {
-    if (rest.size() < 2) return ReadError();
+    if (rest.size() < 2) return false;
     const auto code = static_cast<uint8_t>(rest[0]);
     const bool run = code > 128;
     const size_t count = run ? code - 128u : code;
-    if (count == 0 || count > row.size()) return FormatError("bad scanline data");
+    if (count == 0 || count > row.size()) return false;
     if (run) {
       std::memset(row.data(), rest[1], count);
     } else if (rest.copy(reinterpret_cast<char*>(row.data()), count, 1) < count) {
-      return ReadError();
+      return false;
     }
     rest.remove_prefix(run ? 2 : 1 + count);
     row = row.subspan(count);
@@ -157,7 +141,7 @@ bool Reader::ReadRgbePixelsRle(const CPixelBuffer& buffer) {
     if (!start) return false;
     const Rgbe& mark = *start;
     if (mark[0] != 2 || mark[1] != 2 || mark[2] >= 128) return ReadRgbePixels(buffer, y, &mark);
-    if (size_t{mark[2]} * 256 + mark[3] != width) return FormatError("wrong scanline width");
+    if (size_t{mark[2]} * 256 + mark[3] != width) return false;
     for (size_t i = 0; i < 4; ++i) {
       if (!ReadRgbeBytesRle(std::span(components).subspan(i * width, width))) return false;
     }
@@ -237,6 +221,14 @@ void WriteRgbePixelsRle(std::vector<std::byte>& bytes, const CPixelBuffer& buffe
 }
 
 }  // namespace
+
+Result ReadHdrHeader(std::span<const std::byte> data, PictureHeader& header) {
+  int32_t width, height;
+  if (!Reader(data).ReadRgbeHeader(width, height)) return QV_E_FILEIO;
+  header = {width, height};
+  header.AddForEachPixel(12, 15);
+  return QV_S_OK;
+}
 
 Result DecodeHdrImage(CPixelBuffer& buffer, std::span<const std::byte> data) {
   Reader reader(data);

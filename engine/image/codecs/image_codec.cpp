@@ -1,10 +1,12 @@
 #include "engine/image/codecs/image_codec.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <new>
 
 #include "base/files.h"
 #include "base/path.h"
+#include "engine/core/load_allowance.h"
 #include "engine/image/codecs/codec_support.h"
 #include "engine/image/codecs/codecs.h"
 #include "platform/code_page.h"
@@ -23,29 +25,77 @@ constexpr Extension EXTENSIONS[] = {
     {u"tif", IFF_TIF}, {u"tiff", IFF_TIF}, {u"hdr", IFF_HDR},
 };
 
+// What a file is, and which codec takes it.
+struct Route {
+  enum Codec { OWN, PLATFORM, MAGICK };
+  EImageFileFormat format;
+  Codec codec;
+};
+
 // Files often have another format's name: what the first bytes say goes before it.
-Result Decode(CPixelBuffer& buffer, EImageFileFormat format, std::span<const std::byte> data) try {
+Route FindRoute(EImageFileFormat named, std::span<const std::byte> data) {
   const EImageFileFormat detected = DetectImageFormat(data);
-  if (detected != IFF_UNKNOWN && detected != format) return DecodePlatformImage(buffer, data);
+  const EImageFileFormat format = detected == IFF_UNKNOWN ? named : detected;
+  if constexpr (OLDER_REVISION)
+    return named == IFF_HDR ? Route{named, Route::OWN} : Route{format, Route::MAGICK};
+  if (format != named) return {format, Route::PLATFORM};
+  if (format == IFF_BMP || format == IFF_TGA) return {format, Route::MAGICK};
+  if (format == IFF_JPG || format == IFF_TIF || format == IFF_HDR) return {format, Route::OWN};
+  return {detected, Route::PLATFORM};
+}
+
+Result ReadHeaderOf(EImageFileFormat format, std::span<const std::byte> data, PictureHeader& header) {
   switch (format) {
-    case IFF_BMP:
-    case IFF_TGA:
-      return DecodeMagickImage(buffer, format, data);
     case IFF_JPG:
-      return DecodeJpegImage(buffer, data);
+      return ReadJpegHeader(data, header);
+    case IFF_PNG:
+      return ReadPngHeader(data, header);
+    case IFF_GIF:
+      return ReadGifHeader(data, header);
     case IFF_TIF:
-      return DecodeTiffImage(buffer, data);
+      return ReadTiffHeader(data, header);
     case IFF_HDR:
-      return DecodeHdrImage(buffer, data);
+      return ReadHdrHeader(data, header);
     default:
-      return DecodePlatformImage(buffer, data);
+      return ReadPlainHeader(format, data, header);
   }
+}
+
+// The older revision has nothing but the library, which refuses the widest pictures.
+bool IsBeyondMagick(EImageFileFormat format, std::span<const std::byte> data) {
+  PictureHeader header;
+  const bool hasOwnCodec = format == IFF_JPG || format == IFF_GIF || format == IFF_TIF;
+  return hasOwnCodec && ReadHeaderOf(format, data, header).Ok() && !MagickTakes(header.width, header.height);
+}
+
+Result DecodeBy(const Route& route, CPixelBuffer& buffer, std::span<const std::byte> data) {
+  if (route.codec == Route::MAGICK && !IsBeyondMagick(route.format, data))
+    return DecodeMagickImage(buffer, route.format, data);
+  if (route.codec != Route::OWN) return DecodePlatformImage(buffer, data);
+  if (route.format == IFF_JPG) return DecodeJpegImage(buffer, data);
+  return route.format == IFF_TIF ? DecodeTiffImage(buffer, data) : DecodeHdrImage(buffer, data);
+}
+
+// The libraries answer want of memory as they answer damage: errno tells the two apart.
+template <typename Work>
+Result TellingLackOfMemory(Work work) try {
+  errno = 0;
+  const Result result = work();
+  return result.Failed() && errno == ENOMEM ? QV_E_OUTOFMEMORY : result;
 } catch (const std::bad_alloc&) {
   return QV_E_OUTOFMEMORY;
 }
 
+Result Decode(CPixelBuffer& buffer, EImageFileFormat format, std::span<const std::byte> data) {
+  return TellingLackOfMemory([&] { return DecodeBy(FindRoute(format, data), buffer, data); });
+}
+
 Result Encode(const CPixelBuffer& buffer, EImageFileFormat format, int quality, int densityUnit,
               std::vector<std::byte>& bytes) {
+  if constexpr (OLDER_REVISION) {
+    if (format != IFF_PNG && format != IFF_HDR && MagickTakes(buffer.width, buffer.height))
+      return EncodeMagickImage(buffer, format, 100, bytes);
+  }
   switch (format) {
     case IFF_TGA:
     case IFF_GIF:
@@ -67,6 +117,7 @@ constexpr EPixelFormat HDR_PIXELS[] = {PF_RGB_FLOAT};
 
 // The pixels that the format's encoder takes as they are.
 std::span<const EPixelFormat> EncodablePixels(EImageFileFormat format) {
+  if (OLDER_REVISION && format != IFF_HDR) return COLOUR_PIXELS;
   switch (format) {
     case IFF_JPG:
       return JPEG_PIXELS;
@@ -85,6 +136,28 @@ EImageFileFormat ImageFileFormatFromExtension(std::u16string_view extension) {
   const auto* found = std::ranges::find_if(
       EXTENSIONS, [extension](const Extension& known) { return EqualIgnoringCase(known.text, extension); });
   return found == std::end(EXTENSIONS) ? IFF_UNKNOWN : found->format;
+}
+
+uint64_t PictureHeader::Cost() const {
+  const auto whole = [](double value) { return static_cast<uint64_t>(std::min(value, 1e18)); };
+  return whole(bytes) + LoadAllowance::CostOfTime(whole(nanoseconds));
+}
+
+Result ReadImageHeader(EImageFileFormat format, std::span<const std::byte> data, PictureHeader& header) {
+  if (data.empty()) return QV_E_INVALIDARG;
+  const Route route = FindRoute(format, data);
+  const Result result = TellingLackOfMemory([&] { return ReadHeaderOf(route.format, data, header); });
+  if (result.Failed()) {  // as its codec answers
+    if (result == QV_E_OUTOFMEMORY || route.codec == Route::OWN) return result;
+    return route.codec == Route::MAGICK ? QV_E_FILEIO : QV_E_FAIL;
+  }
+  if (const Result size = CheckPictureSize(header.width, header.height); size.Failed()) return size;
+
+  header.nanoseconds += 20'000 + 20.0 * data.size();
+  if (route.codec == Route::MAGICK || route.format == IFF_BMP) AddCostOfMagick(route.format, data, header);
+  const bool converted = route.codec == Route::PLATFORM && route.format != IFF_PNG && route.format != IFF_GIF;
+  if (converted) header.AddForEachPixel(4, 5);
+  return QV_S_OK;
 }
 
 Result DecodeImageData(CPixelBuffer& buffer, EImageFileFormat format, std::span<const std::byte> data) {

@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <limits>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -25,6 +26,26 @@ enum EImageFileFormat : int32_t {
 
 // The format that a file name's extension stands for, in any letter case; IFF_UNKNOWN for every other one.
 EImageFileFormat ImageFileFormatFromExtension(std::u16string_view extension);
+
+// What the start of an image file tells: the picture's size, and what decoding it takes at the worst.
+struct PictureHeader {
+  int64_t width = 0;
+  int64_t height = 0;
+  double bytes = 0;
+  double nanoseconds = 0;
+
+  void AddForEachPixel(double moreBytes, double moreNanoseconds) {
+    const double pixels = static_cast<double>(width) * static_cast<double>(height);
+    bytes += pixels * moreBytes;
+    nanoseconds += pixels * moreNanoseconds;
+  }
+  void SetCostUnknown() { nanoseconds = std::numeric_limits<double>::infinity(); }
+
+  uint64_t Cost() const;  // as a LoadAllowance counts
+};
+
+// Takes time and memory in proportion to the bytes, whatever they claim. What fails here can't be decoded.
+Result ReadImageHeader(EImageFileFormat format, std::span<const std::byte> data, PictureHeader& header);
 
 // Fills the buffer with the picture that an image file's bytes hold. An unknown format is told from the
 // bytes.

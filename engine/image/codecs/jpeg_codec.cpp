@@ -2,6 +2,8 @@
 // The library's header needs the one above.
 #include <jpeglib.h>
 
+#include <string_view>
+
 #include "engine/image/codecs/codec_support.h"
 #include "engine/image/codecs/codecs.h"
 
@@ -12,12 +14,20 @@ namespace {
 // A progressive file can make the library go over the whole picture again for a few bytes.
 constexpr int MOST_SCANS = 200;
 
+[[noreturn]] void JpegErrorExit(j_common_ptr info);
+
+// The library's messages go nowhere: the standard error stream is the host's.
 struct JpegErrors : jpeg_error_mgr {
   LibraryCalls calls;
+
+  JpegErrors() {
+    jpeg_std_error(this);
+    error_exit = JpegErrorExit;
+    output_message = [](j_common_ptr) {};
+  }
 };
 
-[[noreturn]] void JpegErrorExit(j_common_ptr info) {
-  info->err->output_message(info);
+void JpegErrorExit(j_common_ptr info) {
   static_cast<JpegErrors*>(info->err)->calls.Leave();
 }
 
@@ -26,16 +36,20 @@ struct Decompressor {
   jpeg_progress_mgr progress{};
   JpegErrors errors;
 
-  Decompressor() {
-    info.err = jpeg_std_error(&errors);
-    errors.error_exit = JpegErrorExit;
-  }
+  Decompressor() { info.err = &errors; }
   ~Decompressor() { jpeg_destroy_decompress(&info); }
 };
 
 void LimitScans(j_common_ptr info) {
-  if (reinterpret_cast<j_decompress_ptr>(info)->input_scan_number <= MOST_SCANS) return;
-  static_cast<JpegErrors*>(info->err)->calls.Leave();
+  if (reinterpret_cast<j_decompress_ptr>(info)->input_scan_number > MOST_SCANS) JpegErrorExit(info);
+}
+
+// At the most: the marker of a scan can also stand in a comment or a preview.
+double CountScans(std::span<const std::byte> data) {
+  const std::string_view text(reinterpret_cast<const char*>(data.data()), data.size());
+  double scans = 0;
+  for (size_t at = 0; (at = text.find("\xFF\xDA", at)) != text.npos; ++at) ++scans;
+  return scans;
 }
 
 void ReadHeader(Decompressor& decompressor, std::span<const std::byte> data) {
@@ -100,10 +114,7 @@ struct Compressor {
   JpegErrors errors;
   Destination destination;
 
-  explicit Compressor(std::vector<std::byte>& bytes) : destination(bytes) {
-    info.err = jpeg_std_error(&errors);
-    errors.error_exit = JpegErrorExit;
-  }
+  explicit Compressor(std::vector<std::byte>& bytes) : destination(bytes) { info.err = &errors; }
   ~Compressor() { jpeg_destroy_compress(&info); }
 };
 
@@ -136,6 +147,24 @@ void WritePicture(Compressor& compressor, const CPixelBuffer& buffer, int qualit
 
 }  // namespace
 
+Result ReadJpegHeader(std::span<const std::byte> data, PictureHeader& header) {
+  Decompressor decompressor;
+  jpeg_decompress_struct& info = decompressor.info;
+  if (!decompressor.errors.calls.Run([&] { ReadHeader(decompressor, data); })) return QV_E_BADFORMAT;
+  header = {info.image_width, info.image_height};
+  header.AddForEachPixel(info.num_components == 1 ? 1 : 3, 2 * info.num_components);
+
+  double samples = 0;
+  for (const jpeg_component_info& component : std::span(info.comp_info, info.num_components)) {
+    samples += double{DCTSIZE2} * (component.width_in_blocks + component.h_samp_factor) *
+               (component.height_in_blocks + component.v_samp_factor);
+  }
+  const bool manyScans = jpeg_has_multiple_scans(&info);
+  if (manyScans) header.bytes += samples * sizeof(JCOEF);
+  header.nanoseconds += (manyScans ? CountScans(data) : 1) * (10'000 + samples * (info.arith_code ? 200 : 2));
+  return QV_S_OK;
+}
+
 Result DecodeJpegImage(CPixelBuffer& buffer, std::span<const std::byte> data) {
   Decompressor decompressor;
   jpeg_decompress_struct& info = decompressor.info;
@@ -161,6 +190,11 @@ Result DecodeJpegImage(CPixelBuffer& buffer, std::span<const std::byte> data) {
     jpeg_finish_decompress(&info);
   });
   return read ? QV_S_OK : QV_E_BADFORMAT;
+}
+
+bool HasTooManyScans(std::span<const std::byte> data) {
+  CPixelBuffer trial;
+  return CountScans(data) > MOST_SCANS && DecodeJpegImage(trial, data).Failed();
 }
 
 Result EncodeJpegImage(const CPixelBuffer& buffer, int quality, int densityUnit,

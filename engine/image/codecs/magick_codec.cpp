@@ -3,6 +3,7 @@
 #include <magick/MagickCore.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <iterator>
 #include <memory>
@@ -14,6 +15,8 @@
 namespace QV {
 
 namespace {
+
+constexpr int MAGICK_PIXEL_BYTES = 20;  // with an index, and once more for a copy
 
 template <auto Destroy>
 struct Release {
@@ -60,32 +63,41 @@ Info MakeInfo(EImageFileFormat format) {
   return info;
 }
 
-Images ReadImages(EImageFileFormat format, std::span<const std::byte> data) {
+enum class Frames { First, All };
+
+Result ReadImages(EImageFileFormat format, std::span<const std::byte> data, Frames frames, Images& images) {
   const Info info = MakeInfo(format);
-  if (!*info->magick) return nullptr;
+  if (!*info->magick || (format == IFF_JPG && HasTooManyScans(data))) return QV_E_FILEIO;
+  if (frames == Frames::First) info->number_scenes = 1;
+  SetImageOption(info.get(), "tiff:exif-properties", "false");  // only what the pixels need
+  SetImageOption(info.get(), "tiff:ignore-layers", "true");
   const Errors errors(AcquireExceptionInfo());
-  Images images(BlobToImage(info.get(), data.data(), data.size(), errors.get()));
-  if (!images) {  // The library refuses a file that lacks its end, if only by a byte: it gets zeros there.
+  const auto lacksRoom = [&] {
+    return errors->severity == ResourceLimitError || errors->severity == CacheError;
+  };
+  images.reset(BlobToImage(info.get(), data.data(), data.size(), errors.get()));
+  if (!images && !lacksRoom()) {  // The library refuses a file that lacks its end, if only by a byte: it gets
+                                  // zeros there.
     ClearMagickException(errors.get());
     std::vector<std::byte> longer(data.begin(), data.end());
     longer.resize(2 * data.size());
     images.reset(BlobToImage(info.get(), longer.data(), longer.size(), errors.get()));
   }
-  if (!images || format != IFF_TGA) return images;
   // TGA pictures mostly lie upside down, and the library leaves them so.
-  return Images(AutoOrientImage(images.get(), images->orientation, errors.get()));
+  if (images && format == IFF_TGA)
+    images.reset(AutoOrientImage(images.get(), images->orientation, errors.get()));
+  return images ? QV_S_OK : lacksRoom() ? QV_E_OUTOFMEMORY : QV_E_FILEIO;
 }
 
-void SetResolution(CPixelBuffer& buffer, const Image& image) {
-  double x = image.x_resolution, y = image.y_resolution;
-  if (image.units == PixelsPerCentimeterResolution) {
-    x = x * 2.54f + 0.5;
-    y = y * 2.54f + 0.5;
-  } else if (image.units == UndefinedResolution) {
-    x = y = 300;
-  }
-  buffer.dpiX = static_cast<int32_t>(std::clamp(x, 0.0, 1e9));
-  buffer.dpiY = static_cast<int32_t>(std::clamp(y, 0.0, 1e9));
+// For a PNG file the library would trust the lengths in it, and inflate all that it holds.
+bool BypassesLibrary(EImageFileFormat format, std::span<const std::byte> data) {
+  return format == IFF_PNG || NeedsPlainDecoder(format, data);
+}
+
+int32_t DotsPerInch(double resolution, ResolutionType units) {
+  if (units == UndefinedResolution) return UNKNOWN_DPI;
+  if (units == PixelsPerCentimeterResolution) return DotsPerCentimetreToInch(resolution);
+  return resolution > 0 ? static_cast<int32_t>(std::min(resolution, 1e9)) : 0;
 }
 
 const char* ChannelMap(const CPixelBuffer& buffer) {
@@ -93,7 +105,8 @@ const char* ChannelMap(const CPixelBuffer& buffer) {
 }
 
 Result CopyPixels(CPixelBuffer& buffer, Image& image) {
-  SetResolution(buffer, image);
+  buffer.dpiX = DotsPerInch(image.x_resolution, image.units);
+  buffer.dpiY = DotsPerInch(image.y_resolution, image.units);
   const Result allocated =
       AllocatePicture(buffer, static_cast<int64_t>(image.columns), static_cast<int64_t>(image.rows),
                       image.matte ? PF_BGRA8 : PF_BGR8);
@@ -124,21 +137,75 @@ Images CreateMagickImage(const ImageInfo* info, const CPixelBuffer& buffer) {
   return image;
 }
 
+// A GIF file holds its pixels in one sequence, whatever the rows: the library gets them in rows that it
+// takes, and the file gets the true sides afterwards. What fills the last row is never read.
+Result EncodeFoldedGif(const CPixelBuffer& buffer, int quality, std::vector<std::byte>& bytes) {
+  if (std::max(buffer.width, buffer.height) > UINT16_MAX) return QV_E_FAIL;
+  const int64_t pixels = int64_t{buffer.width} * buffer.height;
+  const auto width = static_cast<int64_t>(std::ceil(std::sqrt(pixels)));
+  const int64_t height = (pixels + width - 1) / width;
+  if (!MagickTakes(width, height)) return QV_E_FAIL;
+  CPixelBuffer folded;
+  if (const Result result = AllocatePicture(folded, width, height, buffer.format); result.Failed())
+    return result;
+  const int32_t rowBytes = buffer.width * buffer.bytesPerPixel;
+  uint8_t* end = folded.data;
+  for (int32_t y = 0; y < buffer.height; ++y) end = std::copy_n(buffer.Row(y), rowBytes, end);
+  for (; end != folded.Row(folded.height); ++end) *end = end[-buffer.bytesPerPixel];
+  if (const Result result = EncodeMagickImage(folded, IFF_GIF, quality, bytes); result.Failed())
+    return result;
+
+  const auto byteAt = [&](size_t offset) { return ValueAt<uint8_t>(bytes, offset); };
+  size_t picture = 13 + (byteAt(10) & 0x80 ? 6 << (byteAt(10) & 7) : 0);  // behind the colours
+  for (; byteAt(picture) == '!'; ++picture) {                             // and the extensions
+    for (picture += 2; byteAt(picture) != 0;) picture += 1 + byteAt(picture);
+  }
+  if (byteAt(picture) != ',' || picture + 9 > bytes.size()) return QV_E_FAIL;
+  const uint16_t sides[] = {static_cast<uint16_t>(buffer.width), static_cast<uint16_t>(buffer.height)};
+  for (const size_t offset : {size_t{6}, picture + 5}) std::memcpy(&bytes[offset], sides, sizeof(sides));
+  return QV_S_OK;
+}
+
 }  // namespace
 
+bool MagickTakes(int64_t width, int64_t height) {
+  StartLibrary();
+  return MagickSizeType(width) <= GetMagickResourceLimit(WidthResource) &&
+         MagickSizeType(height) <= GetMagickResourceLimit(HeightResource);
+}
+
+bool MagickHolds(int64_t width, int64_t height) {
+  return MagickTakes(width, height) &&
+         MagickSizeType(width * height * MAGICK_PIXEL_BYTES) < GetMagickResourceLimit(MemoryResource);
+}
+
+void AddCostOfMagick(EImageFileFormat format, std::span<const std::byte> data, PictureHeader& header) {
+  if (BypassesLibrary(format, data)) return;
+  header.AddForEachPixel(MAGICK_PIXEL_BYTES, 40);
+  header.nanoseconds = 2 * (header.nanoseconds + 1'000'000);               // a file that fails is read again
+  if (!MagickHolds(header.width, header.height)) header.SetCostUnknown();  // it would work on the disk
+}
+
 Result DecodeMagickImage(CPixelBuffer& buffer, EImageFileFormat format, std::span<const std::byte> data) {
-  const Images images = ReadImages(format, data);
-  return images ? CopyPixels(buffer, *images) : QV_E_FILEIO;
+  if (BypassesLibrary(format, data)) {
+    const Result result =
+        format == IFF_PNG ? DecodePngImage(buffer, data) : DecodePlainImage(buffer, format, data);
+    return result == QV_E_FAIL ? QV_E_FILEIO : result;
+  }
+  Images images;
+  const Result result = ReadImages(format, data, Frames::First, images);
+  return result.Failed() ? result : CopyPixels(buffer, *images);
 }
 
 Result DecodeAnimation(EImageFileFormat format, std::span<const std::byte> data,
                        const AddAnimationFrame& add) try {
-  if (format == IFF_PNG) {  // a single frame, and the library would trust the lengths in the file
+  if (const EImageFileFormat detected = DetectImageFormat(data); detected != IFF_UNKNOWN) format = detected;
+  if (BypassesLibrary(format, data)) {  // a single frame
     CPixelBuffer* buffer = add({});
-    return buffer ? DecodePngImage(*buffer, data) : QV_E_OUTOFMEMORY;
+    return buffer ? DecodeMagickImage(*buffer, format, data) : QV_E_OUTOFMEMORY;
   }
-  const Images images = ReadImages(format, data);
-  if (!images) return QV_E_FILEIO;
+  Images images;
+  if (const Result result = ReadImages(format, data, Frames::All, images); result.Failed()) return result;
   for (Image* image = images.get(); image; image = GetNextImageInList(image)) {
     const PixelPacket& background = image->background_color;
     int32_t dispose;  // files hold values that the library's enumeration lacks
@@ -162,7 +229,11 @@ Result EncodeMagickImage(const CPixelBuffer& buffer, EImageFileFormat format, in
                          std::vector<std::byte>& bytes) {
   const PixelMap map(buffer);
   if (map.Failed()) return map.GetResult();
+  if (format == IFF_TGA && !MagickHolds(buffer.width, buffer.height)) return EncodePlainTga(buffer, bytes);
+  if (format == IFF_GIF && !MagickTakes(buffer.width, buffer.height))
+    return EncodeFoldedGif(buffer, quality, bytes);
   const Info info = MakeInfo(format);
+  if (!*info->magick) return QV_E_OUTOFMEMORY;  // as for every file that the library doesn't give
   if (quality >= 0) info->quality = static_cast<size_t>(quality);
   const Images image = CreateMagickImage(info.get(), buffer);
   if (!image) return QV_E_FAIL;

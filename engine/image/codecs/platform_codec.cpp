@@ -104,7 +104,7 @@ Result DecodePlatformImage(CPixelBuffer& buffer, std::span<const std::byte> data
   const Result decoded = DecodeDetected(buffer, format, data);
   buffer.dpiX = dpiX;
   buffer.dpiY = dpiY;
-  if (decoded.Failed()) return QV_E_FAIL;
+  if (decoded.Failed()) return decoded == QV_E_OUTOFMEMORY ? decoded : QV_E_FAIL;
   if (format == IFF_BMP && IsBmpOf32Bits(data)) {
     return buffer.format == PF_BGRA8 ? QV_S_OK : ConvertPixelBuffer(buffer, PF_BGRA8, buffer);
   }

@@ -1,6 +1,5 @@
 #include <png.h>
 
-#include <algorithm>
 #include <cstring>
 
 #include "engine/image/codecs/codec_support.h"
@@ -26,39 +25,80 @@ struct PngReader {
   ~PngReader() { png_destroy_read_struct(&png, &info, nullptr); }
 };
 
-// What a file lacks at its end counts as 0, so that the rows before it come out.
 void ReadBytes(png_structp png, png_bytep target, size_t length) {
   auto& data = *static_cast<std::span<const std::byte>*>(png_get_io_ptr(png));
-  if (data.empty()) png_error(png, "the file ends early");
-  const size_t count = std::min(length, data.size());
-  std::memcpy(target, data.data(), count);
-  std::memset(target + count, 0, length - count);
-  data = data.subspan(count);
+  if (data.size() < length) png_error(png, "the file ends early");
+  std::memcpy(target, data.data(), length);
+  data = data.subspan(length);
 }
 
-// Whatever the file's form, its rows come as BGR8 or, when it has transparency, as BGRA8.
-void ReadHeader(PngReader& reader) {
-  const png_structp png = reader.png;
-  png_set_read_fn(png, &reader.data, ReadBytes);
-  png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_NEVER, nullptr, -1);  // only what the pixels need
+// Only what the pixels and their resolution need is read, and no checksums.
+void Configure(png_structp png) {
+  png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_NEVER, nullptr, -1);
+  png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_AS_DEFAULT, reinterpret_cast<png_const_bytep>("pHYs"), 1);
   png_set_crc_action(png, PNG_CRC_QUIET_USE, PNG_CRC_QUIET_USE);
   png_set_option(png, PNG_IGNORE_ADLER32, PNG_OPTION_ON);
-  png_read_info(png, reader.info);
-  png_set_expand(png);
-  png_set_scale_16(png);
-  png_set_gray_to_rgb(png);
-  png_set_bgr(png);
 }
 
-void ReadRows(png_structp png, const CPixelBuffer& buffer, int32_t& rowsRead) {
-  const int passes = png_set_interlace_handling(png);
-  png_start_read_image(png);
-  for (int pass = 0; pass < passes; ++pass) {
-    for (int32_t y = 0; y < buffer.height; ++y) {
-      png_read_row(png, nullptr, buffer.Row(y));  // the whole row, as sharp as it is by now
-      if (pass == 0) rowsRead = y + 1;
-    }
+Result ReadInfo(PngReader& reader) {
+  if (!reader.info) return QV_E_OUTOFMEMORY;
+  const bool read = reader.calls.Run([&] {
+    Configure(reader.png);
+    png_set_read_fn(reader.png, &reader.data, ReadBytes);
+    png_read_info(reader.png, reader.info);
+  });
+  return read ? QV_S_OK : QV_E_FAIL;
+}
+
+void ReadPngResolution(const PngReader& reader, CPixelBuffer& buffer) {
+  png_uint_32 x = 0, y = 0;
+  int unit = PNG_RESOLUTION_UNKNOWN;
+  png_get_pHYs(reader.png, reader.info, &x, &y, &unit);
+  buffer.dpiX = unit == PNG_RESOLUTION_METER ? DotsPerCentimetreToInch(x / 100.0) : UNKNOWN_DPI;
+  buffer.dpiY = unit == PNG_RESOLUTION_METER ? DotsPerCentimetreToInch(y / 100.0) : UNKNOWN_DPI;
+}
+
+// Takes the rows as the library finds them. Read this way it stops at the last row; asked for each row, it
+// would inflate all that follows, which can be a thousand times the file.
+struct PngRows {
+  const CPixelBuffer& buffer;
+  int32_t read = 0;
+
+  static PngRows& Of(png_structp png) { return *static_cast<PngRows*>(png_get_progressive_ptr(png)); }
+
+  // Whatever the file's form, its rows come as BGR8 or, when it has transparency, as BGRA8.
+  static void Start(png_structp png, png_infop info) {
+    png_set_expand(png);
+    png_set_scale_16(png);
+    png_set_gray_to_rgb(png);
+    png_set_bgr(png);
+    png_set_interlace_handling(png);
+    png_read_update_info(png, info);
+    const CPixelBuffer& buffer = Of(png).buffer;
+    if (png_get_rowbytes(png, info) != size_t(buffer.width) * size_t(buffer.bytesPerPixel))
+      png_error(png, "other rows");
   }
+
+  static void Take(png_structp png, png_bytep row, png_uint_32 number, int pass) {
+    PngRows& rows = Of(png);
+    const auto y = static_cast<int32_t>(number);
+    if (!row || y >= rows.buffer.height) return;
+    png_progressive_combine_row(png, rows.buffer.Row(y), row);  // the whole row, as sharp as it is by now
+    if (pass == 0) rows.read = y + 1;
+  }
+};
+
+int32_t ReadPngRows(std::span<const std::byte> data, const CPixelBuffer& buffer) {
+  PngReader reader(data);
+  PngRows rows{buffer};
+  if (!reader.info) return 0;
+  (void)reader.calls.Run([&] {
+    Configure(reader.png);
+    png_set_progressive_read_fn(reader.png, &rows, PngRows::Start, PngRows::Take, nullptr);
+    png_process_data(reader.png, reader.info,
+                     reinterpret_cast<png_bytep>(const_cast<std::byte*>(data.data())), data.size());
+  });
+  return rows.read;
 }
 
 struct Writer {
@@ -89,10 +129,21 @@ void WritePicture(Writer& writer, const CPixelBuffer& buffer, std::vector<std::b
 
 }  // namespace
 
+Result ReadPngHeader(std::span<const std::byte> data, PictureHeader& header) {
+  PngReader reader(data);
+  if (const Result result = ReadInfo(reader); result.Failed()) return result;
+  header = {png_get_image_width(reader.png, reader.info), png_get_image_height(reader.png, reader.info)};
+  const double rowBytes = png_get_rowbytes(reader.png, reader.info);
+  header.AddForEachPixel(4, png_get_interlace_type(reader.png, reader.info) == PNG_INTERLACE_NONE ? 5 : 15);
+  header.bytes += 24.0 * header.width;
+  header.nanoseconds += (200 + 4 * rowBytes) * header.height;
+  return QV_S_OK;
+}
+
 Result DecodePngImage(CPixelBuffer& buffer, std::span<const std::byte> data) {
   PngReader reader(data);
-  if (!reader.info) return QV_E_OUTOFMEMORY;
-  if (!reader.calls.Run([&] { ReadHeader(reader); })) return QV_E_FAIL;
+  if (const Result result = ReadInfo(reader); result.Failed()) return result;
+  ReadPngResolution(reader, buffer);
 
   const bool alpha = (png_get_color_type(reader.png, reader.info) & PNG_COLOR_MASK_ALPHA) != 0 ||
                      png_get_valid(reader.png, reader.info, PNG_INFO_tRNS) != 0;
@@ -104,8 +155,7 @@ Result DecodePngImage(CPixelBuffer& buffer, std::span<const std::byte> data) {
   if (map.Failed()) return map.GetResult();
 
   // A picture that is damaged further down shows what comes before.
-  int32_t rowsRead = 0;
-  (void)reader.calls.Run([&] { ReadRows(reader.png, buffer, rowsRead); });
+  const int32_t rowsRead = ReadPngRows(data, buffer);
   if (rowsRead == 0) return QV_E_FAIL;
   std::memset(buffer.Row(rowsRead), 0, size_t(buffer.height - rowsRead) * size_t(buffer.stride));
   return QV_S_OK;

@@ -88,8 +88,6 @@ constexpr PlainForm PLAIN_FORMS[] = {{PF_GREY8, 8, 1},   {PF_GREY16, 16, 1}, {PF
 const PlainForm* FindPlainForm(const TiffPicture& picture) {
   if (!picture.IsGrey() && picture.photometric != PHOTOMETRIC_RGB) return nullptr;
   if (picture.IsGrey() != (picture.samples == 1)) return nullptr;
-  // Pictures with alpha are the ones that the engine has always turned upright.
-  if (picture.samples == 4 && picture.bits == 8 && picture.orientation != ORIENTATION_TOPLEFT) return nullptr;
   for (const PlainForm& form : PLAIN_FORMS) {
     if (form.bits == picture.bits && form.samples == picture.samples) return &form;
   }
@@ -184,6 +182,21 @@ void CopyRow(uint8_t* row, const uint8_t* source, size_t columns, const CPixelBu
   }
 }
 
+// As the library does for the pictures that it converts: by mirroring alone. The pixels have four bytes.
+void TurnUpright(const CPixelBuffer& buffer, uint16_t orientation) {
+  const int corner = (orientation - 1) % 4 + 1;
+  const size_t rowBytes = 4 * size_t(buffer.width);
+  if (corner == ORIENTATION_BOTRIGHT || corner == ORIENTATION_BOTLEFT) {
+    for (int32_t y = 0; y < buffer.height / 2; ++y)
+      std::swap_ranges(buffer.Row(y), buffer.Row(y) + rowBytes, buffer.Row(buffer.height - 1 - y));
+  }
+  if (corner != ORIENTATION_BOTRIGHT && corner != ORIENTATION_TOPRIGHT) return;
+  for (int32_t y = 0; y < buffer.height; ++y) {
+    for (uint8_t *left = buffer.Row(y), *right = left + rowBytes - 4; left < right; left += 4, right -= 4)
+      std::swap_ranges(left, left + 4, right);
+  }
+}
+
 bool ReadPlainPicture(TIFF* tiff, const TiffPicture& picture, const CPixelBuffer& buffer) {
   const uint16_t planes = picture.planes == PLANARCONFIG_SEPARATE ? picture.samples : 1;
   const size_t pixelBytes = size_t(buffer.bytesPerPixel), sampleBytes = picture.bits / 8;
@@ -206,6 +219,8 @@ bool ReadPlainPicture(TIFF* tiff, const TiffPicture& picture, const CPixelBuffer
       }
     }
   }
+  // Pictures with alpha are the ones that the engine has always turned upright.
+  if (buffer.format == PF_BGRA8) TurnUpright(buffer, picture.orientation);
   return true;
 }
 

@@ -26,7 +26,9 @@ void CVideo::Transfer(Record& record) {
   else if (record.Reading()) VideoSearchPath = VideoPath;
   if (record.Since(1, 2)) record.Text(ApRelativePath);
   else if (record.Reading()) ApRelativePath = VideoPath;
-  if (record.Reading()) ResolveVideoPath(record.SearchDirectory());
+  if (!record.Reading()) return;
+  if (record.OpensLinkedFiles()) ResolveVideoPath(record.SearchDirectory());
+  else LostVideo = true;
 }
 
 // Before version 1.03 in percent.

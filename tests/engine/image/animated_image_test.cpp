@@ -74,6 +74,9 @@ TEST_F(AnimatedImage, ReadsFramesAndStoresThem) {
   EXPECT_EQ(animation->LoadFile(u"walk.txt"), QV_E_INVALIDARG);
   EXPECT_EQ(animation->LoadFile(u"/nowhere.gif"), QV_E_FILENOTFOUND);
   EXPECT_EQ(animation->Frames.size(), 3u);
+  ASSERT_EQ(animation->LoadAnimatedFramesFromMemory(IFF_GIF, MakeGif(), PS_BLOCK), QV_S_OK);
+  ASSERT_EQ(animation->Frames.size(), 6u);
+  EXPECT_EQ(animation->Frames[5].Image->QVImage.storage, PS_BLOCK);
 }
 
 TEST_F(AnimatedImage, SharesFramesWithCopiesButNotWithClones) {
@@ -118,6 +121,22 @@ TEST_F(AnimatedImage, FindsItsLinkedFile) {
     ASSERT_EQ(stream.Load(SKIP_ALL, PARSE_ALL), QV_S_OK);
     EXPECT_EQ(stream.GetRootCount(), 1u);  // both records are the same object
     EXPECT_EQ(dynamic_cast<CAnmImage&>(*stream.GetRoot(0)).Frames.size(), 3u);
+  }
+}
+
+TEST_F(AnimatedImage, FindsItsFileAgainAfterASave) {
+  const std::u16string content = std::filesystem::relative(folder / "content.file").u16string();
+  Bytes file = MakeFile({}, {}, {}, Linked(u"anims\\walk.gif"));
+  for (const bool opens : {true, true, true, false}) {
+    ASSERT_EQ(WriteWholeFile(content, file), QV_S_OK);
+    CFileIo io;
+    ASSERT_EQ(io.OpenForReading(content), QV_S_OK);
+    CStream stream;
+    stream.SetIo(&io);
+    stream.SetOpensLinkedFiles(opens);
+    ASSERT_EQ(stream.Load(SKIP_ALL, PARSE_ALL), QV_S_OK);
+    EXPECT_EQ(dynamic_cast<CAnmImage&>(*stream.GetRoot(0)).Frames.size(), opens ? 3u : 0u);
+    file = Save(stream);
   }
 }
 

@@ -6,6 +6,7 @@
 
 #include "base/files.h"
 #include "engine/image/image_classes.h"
+#include "libs/blockstore/mmf_io.h"
 #include "tests/engine/core/content.h"
 #include "tests/engine/image/pictures.h"
 
@@ -31,8 +32,7 @@ Bytes Encode(EImageFileFormat format) {
 }
 
 Bytes BytesOf(const CImage& image) {
-  const CEmbeddedData::View view(image.Embedded);
-  return {view.Bytes().begin(), view.Bytes().end()};
+  return {image.Embedded.Bytes().begin(), image.Embedded.Bytes().end()};
 }
 
 class Image : public testing::Test {
@@ -158,6 +158,18 @@ TEST_F(Image, RefusesWhatIsWrong) {
   EXPECT_TRUE(Load(stream, FileWith(embedded(4))).Failed()) << "no picture";
 }
 
+TEST_F(Image, LoadsFromTheBlockThatItWasSavedTo) {
+  CMmfIo io;
+  CStream stream;
+  stream.SetIo(&io);
+  ASSERT_EQ(stream.AddRoot(MakeImage(IFF_PNG)), QV_S_OK);
+  ASSERT_EQ(stream.Save(PARSE_ALL), QV_S_OK);
+  io.Reset();
+  ASSERT_EQ(stream.Load(0, PARSE_ALL), QV_S_OK);
+  EXPECT_EQ(ChannelsOf(dynamic_cast<CImage&>(*stream.GetRoot(0)).QVImage), PIXELS);
+  io.Remove();
+}
+
 // Pictures in files of their own.
 class LinkedImage : public Image {
  protected:
@@ -203,6 +215,14 @@ TEST_F(LinkedImage, IsSharedUntilItsFileChanges) {
   EXPECT_EQ(saved.size(), 15 + 4 * 4 + 9 + 14 + 20 + 8 + 12 + 2 + 4 * path.size());  // names only
 }
 
+TEST_F(LinkedImage, IsNotSharedOnceItWasAssignedTo) {
+  const Bytes file = MakeFile({}, {}, {}, Linked(Write("picture.png", Encode(IFF_PNG))));
+  const CPointer<CImage> image = LoadRoot<CImage>(file);
+  ReleaseList released;
+  ASSERT_EQ(MakeObject<CImage>()->AssignTo(image, released), QV_S_OK);
+  EXPECT_EQ(ChannelsOf(LoadRoot<CImage>(file)->QVImage), PIXELS);
+}
+
 TEST_F(LinkedImage, IsLookedForBesideTheContent) {
   Write("picture.png", Encode(IFF_PNG));
   const std::u16string content =
@@ -217,7 +237,8 @@ TEST_F(LinkedImage, IsLookedForBesideTheContent) {
 
 TEST_F(LinkedImage, KeepsItsNameWithoutTheFile) {
   const std::u16string broken = Write("broken.png", Bytes(9));
-  for (const std::u16string& path : {broken, std::u16string(u"/nowhere/picture.png")}) {
+  const std::u16string cutShort = Write("secret", Encode(IFF_PNG)) + u'\0' + u".png";
+  for (const std::u16string& path : {broken, cutShort, std::u16string(u"/nowhere/picture.png")}) {
     const CPointer<CImage> image = LoadRoot<CImage>(MakeFile({}, {}, {}, Linked(path)));
     ASSERT_TRUE(image);
     EXPECT_FALSE(PixelBufferHasData(image->QVImage));

@@ -26,11 +26,11 @@ TEST_P(EveryStorage, CreatesClearedRowsAndKeepsThemForTheSameShape) {
   ASSERT_EQ(FillPixelBuffer(buffer, "abc"), QV_S_OK);
   EXPECT_EQ(ChannelsOf(buffer)[29], 'c');
 
-  const CMmfHandle handle = buffer.handle;
+  const std::byte* storage = buffer.block.Bytes().data();
   const uint8_t* data = buffer.data;
   ASSERT_EQ(CreatePixelBuffer(buffer, 5, 2, PF_BGR8, CColor::WHITE), QV_S_OK);
   EXPECT_EQ(ChannelsOf(buffer), Bytes(30));
-  EXPECT_EQ(buffer.handle, handle);
+  EXPECT_EQ(buffer.block.Bytes().data(), storage);
   EXPECT_EQ(buffer.data, data);
 
   ASSERT_EQ(CreatePixelBuffer(buffer, 2, 1, PF_BGRA8, {1, 0.5f, 0, 1}), QV_S_OK);

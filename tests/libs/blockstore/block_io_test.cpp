@@ -1,11 +1,14 @@
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
+#include <algorithm>
 #include <cstring>
 #include <numeric>
 #include <vector>
 
 #include "libs/blockstore/independent_mmf_io.h"
 #include "libs/blockstore/mmf_io.h"
+#include "libs/blockstore/stored_block.h"
 #include "tests/libs/blockstore/temporary_folder.h"
 
 namespace QV {
@@ -42,7 +45,6 @@ TYPED_TEST(BlockIo, GrowsWithoutLosingWhatWasWritten) {
   std::vector<uint8_t> written(3 * BLOCK), read(written.size());
   std::iota(written.begin(), written.end(), 1);
   ASSERT_EQ(io.SetOutputInfo(100, 100), QV_S_OK);
-  EXPECT_EQ(io.GetSize(), 100u);
   ASSERT_EQ(io.WriteOut(written.data(), 100), QV_S_OK);
   EXPECT_TRUE(io.IsBufferEnd());
   ASSERT_EQ(io.SetOutputInfo(written.size() - 100, 1), QV_S_OK);
@@ -57,6 +59,19 @@ TYPED_TEST(BlockIo, GrowsWithoutLosingWhatWasWritten) {
   EXPECT_TRUE(std::equal(read.begin() + 10, read.end(), written.begin() + 10));
   EXPECT_TRUE(io.Peek().empty());
   EXPECT_EQ(io.SetOutputInfo(UINT32_MAX, 1), QV_E_OUTOFMEMORY);
+}
+
+TYPED_TEST(BlockIo, EndsWithWhatWasWrittenNotWithWhatWasAnnounced) {
+  auto& io = this->io;
+  ASSERT_EQ(io.Create(100), QV_S_OK);
+  for (const uint32_t length : {5, 3}) {
+    ASSERT_EQ(io.SetOutputInfo(6, 6), QV_S_OK);
+    ASSERT_EQ(io.WriteOut("bytes", length), QV_S_OK);
+    EXPECT_EQ(io.GetSize(), length);
+    ASSERT_EQ(io.Open(io.Handle()), QV_S_OK);
+    EXPECT_EQ(io.GetSize(), length);
+  }
+  EXPECT_EQ(io.WriteOut("too many", 7), QV_E_FAIL);
 }
 
 TYPED_TEST(BlockIo, StopsAtTheEnd) {
@@ -103,6 +118,28 @@ TEST(MmfIo, CreateKeepsThePositionAndTheNameGivesTheSearchDirectory) {
   ASSERT_EQ(io.GetSearchDirectory(directory), QV_S_OK);
   EXPECT_EQ(directory, u"a");
   io.Remove();
+}
+
+TEST(StoredBlock, LiesOnTheHeapWhenSmallOrWhenTheStoreCannotServe) {
+  const TemporaryFolder folder;
+  const StaticStream setsDirectory(folder);
+  const std::vector large(StoredBlock::SMALLEST_IN_STORE, std::byte{7});
+  StoredBlock block;
+  ASSERT_TRUE(block.Allocate(large.size() - 1));
+  EXPECT_EQ(block.Handle(), 0u);
+
+  rlimit limit;
+  ASSERT_EQ(getrlimit(RLIMIT_FSIZE, &limit), 0);
+  const rlimit small{1 << 20, limit.rlim_max};
+  ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &small), 0);
+  const bool assigned = block.Assign(large);
+  ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &limit), 0);
+  ASSERT_TRUE(assigned);
+  EXPECT_EQ(block.Handle(), 0u);
+
+  const StoredBlock copy = block;
+  EXPECT_NE(copy.Handle(), 0u);
+  EXPECT_TRUE(std::ranges::equal(copy.Bytes(), large));
 }
 
 TEST(IndependentMmfIo, TheStoreLastsAsLongAsItsLastStream) {

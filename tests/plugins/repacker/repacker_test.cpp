@@ -1,5 +1,7 @@
 #include <dlfcn.h>
 #include <gtest/gtest.h>
+#include <sys/inotify.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -143,6 +145,36 @@ TEST_F(Repacker, PassesOverTheContainerHeader) {
   ASSERT_EQ(Repack(content), 0);
   EXPECT_EQ(Output().size(), output.size());
   EXPECT_EQ(Repack((ByteWriter() << 0xFFFFFFFFu << content).bytes, true), 2);
+}
+
+TEST_F(Repacker, OpensNoFileThatTheContentNames) {
+  ASSERT_TRUE(Serve("od", 430, 0));
+  const std::filesystem::path linked = folder / "private.gif";
+  ASSERT_TRUE(WriteWholeFile(linked.u16string(), Bytes(9)).Ok());
+  ByteWriter name, list;
+  name << uint32_t(linked.u16string().size());
+  for (const char16_t unit : linked.u16string()) name << unit;
+  list << 2 << MakeRecord("CImage", 1, (ByteWriter() << 2 << 5 << name.bytes << 0 << 0 << uint16_t{1}).bytes)
+       << MakeRecord("CAnmImage", 2, (ByteWriter() << 2 << 1 << name.bytes).bytes);
+
+  const int watcher = inotify_init1(IN_NONBLOCK);
+  ASSERT_GE(inotify_add_watch(watcher, linked.c_str(), IN_OPEN), 0);
+  EXPECT_EQ(Repack(MakeContent(list.bytes)), 0);
+  char events[256];
+  EXPECT_EQ(read(watcher, events, sizeof events), -1);
+  close(watcher);
+}
+
+TEST_F(Repacker, OutlivesALimitOnTheSizeOfFiles) {
+  ASSERT_TRUE(Serve("od", 430, 0));
+  rlimit limit;
+  ASSERT_EQ(getrlimit(RLIMIT_FSIZE, &limit), 0);
+  const rlimit small{20, limit.rlim_max};
+  ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &small), 0);
+  const int code = Repack(MakeContent({}));
+  ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &limit), 0);
+  EXPECT_EQ(code, 3);
+  EXPECT_EQ(FileCount(), 0u);
 }
 
 TEST_F(Repacker, SaysWhyItFailsAndLeavesTheTargetAlone) {

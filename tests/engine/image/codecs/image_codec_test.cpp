@@ -34,6 +34,11 @@ constexpr std::string_view PALETTE_PNG =
 constexpr std::string_view GREY16_PNG =
     "89504e470d0a1a0a0000000d494844520000000200000001100000000081d9fc150000000d49444154789c631032f9ff1f00"
     "03e602452e4296750000000049454e44ae426082";
+constexpr std::string_view INTERLACED_PNG =
+    "89504e470d0a1a0a0000000d4948445200000003000000020800000001cf1809500000001249444154789c63606460666062"
+    "6061650300004e00163121d02c0000000049454e44ae426082";
+constexpr std::string_view GREY_ALPHA_TGA =  // in runs, from the bottom up
+    "00000b00000000000000000002000200100881c832010708090a";
 constexpr std::string_view GIF =
     "474946383761020001008100000a141e28323c0000000000002c00000000020001000008050001040808003b";
 constexpr std::string_view CMYK_JPEG =
@@ -57,6 +62,12 @@ TEST(ImageCodec, DecodesFilesOfOtherPrograms) {
   } cases[] = {
       {PALETTE_PNG, IFF_PNG, PF_BGRA8, {30, 20, 10, 0, 60, 50, 40, 128}, 96},
       {GREY16_PNG, IFF_PNG, PF_BGR8, {0x12, 0x12, 0x12, 255, 255, 255}, 96},
+      {INTERLACED_PNG, IFF_PNG, PF_BGR8, {1, 1, 1, 2, 2, 2, 3, 3, 3, 4, 4, 4, 5, 5, 5, 6, 6, 6}, 96},
+      {GREY_ALPHA_TGA,
+       IFF_TGA,
+       PF_BGRA8,
+       {7, 7, 7, 8, 9, 9, 9, 10, 200, 200, 200, 50, 200, 200, 200, 50},
+       300},
       {GIF, IFF_GIF, PF_BGR8, {30, 20, 10, 60, 50, 40}, 96},
       {CMYK_JPEG, IFF_JPG, PF_BGR8, {128, 0, 255, 128, 0, 255}, 96},
       {GREY_JPEG, IFF_JPG, PF_GREY8, {77, 77}, 11811},
@@ -208,7 +219,7 @@ TEST(ImageCodec, GivesAnAnimationsFrames) {
   EXPECT_EQ(frames[1].x, 2);
   EXPECT_EQ(buffers[1]->width, 1);
   EXPECT_EQ(DecodeAnimation(IFF_GIF, file, [](const AnimationFrame&) { return nullptr; }), QV_E_OUTOFMEMORY);
-  EXPECT_EQ(DecodeAnimation(IFF_UNKNOWN, file, add), QV_E_FILEIO);
+  EXPECT_EQ(DecodeAnimation(IFF_UNKNOWN, std::span(file).subspan(1), add), QV_E_FILEIO);
 }
 
 // A picture of 64 x 64 whose rows differ.
@@ -240,14 +251,15 @@ TEST(ImageCodec, RefusesHugePicturesBeforeItMakesRoom) {
   jpeg[94] = jpeg[95] = jpeg[96] = jpeg[97] = std::byte{0xFE};  // 65,278 x 65,278
   const Bytes hdr = ByteWriter().Text("FORMAT=32-bit_rle_rgbe\n\n-Y 99999 +X 99999\n").bytes;
   CPixelBuffer buffer;
-  EXPECT_TRUE(DecodeImageData(buffer, IFF_PNG, png).Failed());
-  EXPECT_TRUE(DecodeImageData(buffer, IFF_GIF, gif).Failed());
+  EXPECT_EQ(DecodeImageData(buffer, IFF_PNG, png), QV_E_OUTOFMEMORY);
+  EXPECT_EQ(DecodeImageData(buffer, IFF_GIF, gif), QV_E_OUTOFMEMORY);
   EXPECT_EQ(DecodeImageData(buffer, IFF_JPG, jpeg), QV_E_OUTOFMEMORY);
   EXPECT_EQ(DecodeImageData(buffer, IFF_HDR, hdr), QV_E_OUTOFMEMORY);
   EXPECT_FALSE(PixelBufferHasData(buffer));
 }
 
-TEST(ImageCodec, SurvivesChangedFiles) {
+TEST(ImageCodec, SurvivesChangedFilesInSilence) {
+  testing::internal::CaptureStderr();
   const CPixelBuffer picture = Stripes();
   std::mt19937 random(1);
   for (const EImageFileFormat format : {IFF_BMP, IFF_JPG, IFF_PNG, IFF_TGA, IFF_GIF, IFF_TIF, IFF_HDR}) {
@@ -258,9 +270,17 @@ TEST(ImageCodec, SurvivesChangedFiles) {
       for (int j = 0; j < 3; ++j) changed[random() % (j == 0 ? 60 : changed.size())] = std::byte(random());
       if (i % 4 == 0) changed.resize(random() % changed.size());
       CPixelBuffer buffer;
-      (void)DecodeImageData(buffer, format, changed);
+      PictureHeader header;
+      const bool refused = ReadImageHeader(format, changed, header).Failed();
+      const bool decoded = DecodeImageData(buffer, format, changed).Ok();
+      if (!decoded) continue;
+      EXPECT_FALSE(refused) << format << " " << i;
+      EXPECT_EQ(std::pair(header.width, header.height),
+                (std::pair<int64_t, int64_t>(buffer.width, buffer.height)));
+      EXPECT_GE(header.Cost(), buffer.PixelBytes());
     }
   }
+  EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
 }
 
 }  // namespace

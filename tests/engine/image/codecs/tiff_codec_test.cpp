@@ -18,6 +18,7 @@ enum Tag : uint16_t {
   BITS = 258,
   PHOTOMETRIC = 262,
   STRIP_OFFSETS = 273,
+  ORIENTATION = 274,
   SAMPLES = 277,
   ROWS_PER_STRIP = 278,
   STRIP_SIZES = 279,
@@ -131,6 +132,22 @@ TEST(TiffCodec, ReadsEveryKindOfPixels) {
     EXPECT_EQ(buffer.format, c.format);
     EXPECT_EQ(ChannelsOf(buffer), c.expected);
     EXPECT_EQ(buffer.dpiX, 11811);
+  }
+}
+
+TEST(TiffCodec, KeepsColoursStraightInEveryOrientation) {
+  const Pixels order[] = {{10, 20, 30, 40}, {20, 10, 40, 30}, {40, 30, 20, 10}, {30, 40, 10, 20}};
+  for (uint16_t orientation = 1; orientation <= 8; ++orientation) {
+    const Tags tags{{WIDTH, {2}},   {HEIGHT, {2}},        {BITS, {8, 8, 8, 8}},        {PHOTOMETRIC, {2}},
+                    {SAMPLES, {4}}, {EXTRA_SAMPLES, {2}}, {ORIENTATION, {orientation}}};
+    CPixelBuffer buffer;
+    ASSERT_EQ(
+        DecodeImageData(buffer, IFF_TIF,
+                        MakeTiff(tags, Samples<uint32_t>({0x0A0A0A0A, 0x14141414, 0x1E1E1E1E, 0x28282828}))),
+        QV_S_OK);
+    Pixels expected;
+    for (const uint8_t value : order[(orientation - 1) % 4]) expected.insert(expected.end(), 4, value);
+    EXPECT_EQ(ChannelsOf(buffer), expected) << orientation;
   }
 }
 

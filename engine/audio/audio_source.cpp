@@ -1,0 +1,65 @@
+#include "engine/audio/audio_source.h"
+
+#include "engine/core/member_visitor.h"
+#include "engine/core/parts.h"
+#include "engine/core/record.h"
+
+namespace QV {
+
+void CAudioSource::Transfer(Record& record) {
+  CSpatial::Transfer(record);
+  record.Level(Info);
+  record.Links(Cues);
+  record.Value(Volume);
+  record.Value(Pitch);
+  record.Value(Speed);
+  record.Value(VolumeChannel);
+  if (record.Since(2, 1)) record.Links(Banks);
+  if (record.Since(2, 2)) record.Value(Mute);
+  if (record.Since(2, 3)) record.Value(MaxProcess);
+  if (record.Since(2, 4)) record.Array(BankTime);
+  if (record.Reading()) BankTime.resize(Banks.size());
+}
+
+void CAudioSource::ForEachPart(Parts& parts) {
+  CSpatial::ForEachPart(parts);
+  parts.Own(Cues);
+  parts.Own(Banks);
+  parts.Each(BankTime, [](TimePair&) {});  // a copy without the banks has no times for them
+}
+
+void CAudioSource::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"CAudioSource Member");
+  visitor.Open(u"BankTime");
+  for (uint32_t index = 0; index < BankTime.size(); ++index) {
+    visitor.OpenElement(index);
+    visitor.Member(u"First", &BankTime[index].First);
+    visitor.Member(u"Second", &BankTime[index].Second);
+    visitor.Close();
+  }
+  visitor.Close();
+  visitor.Member(u"Speed", &Speed);
+  visitor.Member(u"Volume", &Volume);
+  visitor.Member(u"Pitch", &Pitch);
+  visitor.Member(u"Mute", &Mute);
+  visitor.Member(u"MaxProcess", &MaxProcess);
+  visitor.Member(u"VolumeChannel", &VolumeChannel);
+  visitor.Close();
+  CSpatial::DescribeMembers(visitor);
+}
+
+// A cue that a track holds too keeps that for its master.
+Result CAudioSource::ResolveReferences(const CLoadContext& context) {
+  std::erase(Cues, nullptr);
+  return CSpatial::ResolveReferences(context);
+}
+
+Result CAudioSource::AddCue(CAudioCueBase* cue) {
+  if (!cue) return QV_E_INVALIDARG;
+  if (cue->MasterCue) return QV_E_BADFORMAT;
+  Cues.push_back(cue);
+  Modified = true;
+  return QV_S_OK;
+}
+
+}  // namespace QV

@@ -1,0 +1,67 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/controls/keys.h"
+#include "engine/controls/material/material_data_control.h"
+
+namespace QV {
+
+// Takes a material's values from key to key, at the caller's time whatever the Frequency. What has no keys
+// stays as the material has it.
+class CMaterialAttributeControl
+    : public Stored<CMaterialAttributeControl, CMaterialDataControl, "CMaterialAttributeControl", 2, 3> {
+ public:
+  struct CMtrlLightKey : CTransitionKey {
+    static constexpr ClassInfo Info{"CMtrlLightKey", &CTransitionKey::Info, 1, 0,
+                                    ClassIdFromName("CMaterialAttributeControlCMtrlLightKey")};
+    CVector3<float> Ambient = RGB_WHITE;
+    CVector3<float> Diffuse = RGB_WHITE;
+    CVector3<float> Specular = RGB_WHITE;
+    float Shininess = 0;
+    float ShineStrength = 0;
+    float SelfIllum = 0;
+
+    void Transfer(Record& record);
+    void DescribeMembers(CMemberVisitor& visitor);
+  };
+
+  struct CMtrlSelfKey : CTransitionKey {
+    static constexpr ClassInfo Info{"CMtrlSelfKey", &CTransitionKey::Info, 1, 0,
+                                    ClassIdFromName("CMaterialAttributeControlCMtrlSelfKey")};
+    float Opacity = 0;
+    float Opfall = 0;
+    float SoftThresh = 0;
+
+    void Transfer(Record& record);
+    void DescribeMembers(CMemberVisitor& visitor);
+  };
+
+  struct CMtrlTextureKey : CTransitionKey {
+    static constexpr ClassInfo Info{"CMtrlTextureKey", &CTransitionKey::Info, 1, 0,
+                                    ClassIdFromName("CMaterialAttributeControlCMtrlTextureKey")};
+    TextureWeights Weights{};
+
+    void Transfer(Record& record);
+    void DescribeMembers(CMemberVisitor& visitor);
+  };
+
+  std::vector<CMtrlLightKey> LightKeys;  // all in the order of their times
+  std::vector<CMtrlSelfKey> SelfKeys;
+  std::vector<CMtrlTextureKey> TextureKeys;
+  uint32_t LightLastIndex = 0;
+  uint32_t SelfLastIndex = 0;
+  uint32_t TextLastIndex = 0;
+
+  void Transfer(Record& record) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+  Result PrepareSave(CProgress* progress) override;
+
+  Result ApplyControls(Time time) override;
+  Time GetEndTime() const override { return GetLatestKeyTime(LightKeys, SelfKeys, TextureKeys); }
+
+ private:
+  void TransferColumns(Record& record);
+};
+
+}  // namespace QV

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "engine/controls/value_control.h"
+#include "engine/scene/materials/standard_material.h"
+
+namespace QV {
+
+using TextureWeights = CStandardMaterial::ByChannel<float>;
+
+// What the material controls animate of a standard material.
+struct CMaterialValues {
+  using Target = CStandardMaterial;
+
+  CVector3<float> Ambient;
+  CVector3<float> Diffuse;
+  CVector3<float> Specular;
+  float Shininess = 0;
+  float ShineStrength = 0;
+  float SelfIllum = 0;
+  float Opacity = 0;
+  float Opfall = 0;
+  float SoftThresh = 0;
+  TextureWeights TextureWeight{};
+
+  static CMaterialValues Of(const CStandardMaterial& material);
+  void WriteTo(CStandardMaterial& material) const;
+  void Add(const CMaterialValues& other, float weight);
+  bool operator==(const CMaterialValues&) const = default;
+};
+
+// The base of the controls that animate the colours, the shading values and the texture weights of a standard
+// material.
+class CMaterialDataControl
+    : public Stored<CMaterialDataControl, CValueControl<CMaterialValues, PassValues::ToCopies>,
+                    "CMaterialDataControl", 2, 0> {
+ public:
+  void Transfer(Record& record) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+};
+
+void DescribeTextureWeights(CMemberVisitor& visitor, TextureWeights& weights);
+
+// Old layouts have an offset and a tiling where a material has a translation and a scale.
+struct CUvData {
+  CVector2 Offset;
+  CVector2 Tiling;
+
+  // The oldest ones counted the offset in tiles, and the other way round.
+  CUvData FromTiles() const { return {{-(Offset.x * Tiling.x), -(Offset.y * Tiling.y)}, Tiling}; }
+};
+
+}  // namespace QV

@@ -1,0 +1,60 @@
+#include "engine/controls/material/material_layer_control.h"
+
+#include <span>
+
+#include "engine/core/animation/key_search.h"
+#include "engine/core/member_visitor.h"
+#include "engine/core/record.h"
+
+namespace QV {
+
+void CMaterialLayerControl::Transfer(Record& record) {
+  CMaterialDataControl::Transfer(record);
+  record.Level(Info);
+  record.List(ShareWeights, 4, [&record](std::vector<float>& weights) { record.Array(weights); });
+  record.Links(ChannelList, record.Since(2, 1));
+  record.Times(ShareTimes, 2, 2);
+}
+
+void CMaterialLayerControl::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"CMaterialLayerControl Member");
+  visitor.Member(u"SharedLastIndex", &SharedLastIndex);
+  for (uint32_t key = 0; key < ShareTimes.size(); ++key) {
+    visitor.OpenElement(key);
+    visitor.TimeMember(u"ShareTime", ShareTimes[key]);
+    if (key < ShareWeights.size()) visitor.Member(u"TransitionType", &ShareWeights[key]);
+    visitor.Close();
+  }
+  visitor.Close();
+  CMaterialDataControl::DescribeMembers(visitor);
+}
+
+float CMaterialLayerControl::GetShare(size_t key, size_t channel) const {
+  if (ShareTimes.empty() || ShareWeights.empty()) return 1.0f / static_cast<float>(ChannelList.size());
+  return key < ShareWeights.size() && channel < ShareWeights[key].size() ? ShareWeights[key][channel] : 0;
+}
+
+Result CMaterialLayerControl::ApplyControls(Time time) {
+  if (!Active) return QV_S_FALSE;
+  const CStandardMaterial* material = GetTarget();
+  if (!material) return QV_E_INVALIDARG;
+  KeyInterval keys;
+  size_t cursor = SharedLastIndex;
+  if (!ShareTimes.empty())
+    FindTimeInterval(MapRepeatTime(time), std::span<const Time>(ShareTimes), cursor, keys);
+  SharedLastIndex = static_cast<uint32_t>(cursor);
+
+  CMaterialValues sum;
+  for (size_t index = 0; index < ChannelList.size(); ++index) {
+    CMaterialDataControl* channel = ChannelList[index];
+    if (!channel) continue;
+    static_cast<void>(channel->ApplyControls(time));  // one that can't adds its values as they stand
+    const float from = GetShare(keys.Previous, index);
+    const float share = from + keys.Fraction * (GetShare(keys.Next, index) - from);
+    sum.Add(channel->HasValues() ? channel->Values : CMaterialValues::Of(*material), share);
+  }
+  SetValues(sum);
+  return QV_S_OK;
+}
+
+}  // namespace QV

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/controls/layer.h"
+#include "engine/controls/material/material_data_control.h"
+
+namespace QV {
+
+// Adds up the values of its channels by their shares, which need not come to 1. Without share keys all
+// channels have the same.
+class CMaterialLayerControl
+    : public Stored<CMaterialLayerControl, CLayer<CMaterialDataControl>, "CMaterialLayerControl", 2, 2> {
+ public:
+  std::vector<Time> ShareTimes;                  // ascending
+  std::vector<std::vector<float>> ShareWeights;  // for each time, by channel; one that is missing is 0
+  uint32_t SharedLastIndex = 0;
+
+  void Transfer(Record& record) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+
+  Result ApplyControls(Time time) override;
+
+ private:
+  float GetShare(size_t key, size_t channel) const;
+};
+
+}  // namespace QV

@@ -1,0 +1,114 @@
+#include "engine/controls/material/material_uv_control.h"
+
+#include <algorithm>
+
+#include "engine/controls/keys.h"
+#include "engine/controls/material/material_data_control.h"
+#include "engine/core/member_visitor.h"
+#include "engine/core/record.h"
+
+namespace QV {
+
+void CMaterialUVControl::CMtrlUvKey::Transfer(Record& record) {
+  CTransitionKey::Transfer(record);
+  record.KeyLevel(Info);
+  record.Value(Translate);
+  record.Value(Scale);
+  if (record.Since(1, 1)) record.Value(Rotate);
+}
+
+void CMaterialUVControl::CMtrlUvKey::DescribeMembers(CMemberVisitor& visitor) {
+  CTimeKey::DescribeMembers(visitor);
+  visitor.Member(u"Translate", &Translate);
+  visitor.Member(u"Scale", &Scale);
+  visitor.Member(u"Rotate", &Rotate);
+  CTransitionKey::DescribeMembers(visitor);
+}
+
+void CMaterialUVControl::Transfer(Record& record) {
+  CDataControl::Transfer(record);
+  record.Level(Info);
+  if (!record.Since(2, 5)) return TransferColumns(record);
+  for (Track& track : Tracks) record.Keys(track.Keys);
+}
+
+void CMaterialUVControl::TransferColumns(Record& record) {
+  const auto get = [](const CMtrlUvKey& key) { return CUvData{key.Translate, key.Scale}; };
+  const auto set = [&record](CMtrlUvKey& key, const CUvData& data) {
+    key.Translate = record.Since(2, 1) ? data.Offset : data.FromTiles().Offset;
+    key.Scale = data.Tiling;
+    key.TransitionType = ETransitionType::TT_STEP;  // where none is stored
+  };
+  std::vector<KeyColumns<CMtrlUvKey>> lists;
+  for (Track& track : Tracks) {
+    if (track.Type == TT_DiffuseBlend && !record.Since(2, 2)) continue;
+    KeyColumns<CMtrlUvKey>& columns = lists.emplace_back(record, track.Keys);
+    columns.Times(2, 4);
+    columns.Converted(get, set);
+  }
+  if (!record.Since(2, 1)) {  // a texture that is no longer animated
+    lists.back().Skip<float>();
+    lists.back().Skip<CUvData>();
+  }
+  if (record.Since(2, 3)) {
+    for (KeyColumns<CMtrlUvKey>& columns : lists) columns.Value(&CMtrlUvKey::TransitionType);
+  }
+  if (!record.Reading()) return;
+  for (Track& track : Tracks) {
+    SnapKeys(track.Keys, FPS_60);
+    Modified |= !track.Keys.empty();
+  }
+}
+
+void CMaterialUVControl::DescribeMembers(CMemberVisitor& visitor) {
+  static constexpr const char16_t* names[][2] = {
+      {u"DiffuseLastIndex", u"Diffuse Keys"}, {u"SpecularLastIndex", u"Specular Keys"},
+      {u"OpacityLastIndex", u"Opacity Keys"}, {u"BumpLastIndex", u"Bump Keys"},
+      {u"GlowLastStickyIndex", u"Glow Keys"}, {u"DiffuseBlendLastIndex", u"DiffuseBlend Keys"}};
+  visitor.Open(u"CMaterialUVControl Member");
+  for (size_t i = 0; i < Tracks.size(); ++i) {
+    visitor.Member(names[i][0], &Tracks[i].LastIndex);
+    visitor.Open(names[i][1]);
+    DescribeKeys(visitor, Tracks[i].Keys);
+    visitor.Close();
+  }
+  visitor.Close();
+  CDataControl::DescribeMembers(visitor);
+}
+
+Result CMaterialUVControl::ApplyControls(Time time) {
+  if (!Active) return QV_S_FALSE;
+  auto* material = GetTargetAs<CStandardMaterial>();
+  if (!material) return QV_E_INVALIDARG;
+  const KeepModified unchanged(*material);
+  const Time local = MapRepeatTime(time);
+  for (Track& track : Tracks) {
+    const auto keys = FindKeysAround(local, track.Keys, track.LastIndex);
+    if (!keys) continue;
+    const float eased = keys.Previous->TransitionType == ETransitionType::TT_STEP ? 0 : keys.Eased();
+    material->SetTexUvTranslate(track.Type, keys.Between(&CMtrlUvKey::Translate, eased));
+    material->SetTexUvScale(track.Type, keys.Between(&CMtrlUvKey::Scale, eased));
+    material->SetTexUvRotate(track.Type, keys.Between(&CMtrlUvKey::Rotate, eased));
+  }
+  material->Invalidate();
+  return QV_S_OK;
+}
+
+Time CMaterialUVControl::GetEndTime() const {
+  Time end = TIME_ZERO;
+  for (const Track& track : Tracks) end = std::max(end, GetLastKeyTime(track.Keys));
+  return end;
+}
+
+std::vector<CMaterialUVControl::CMtrlUvKey>& CMaterialUVControl::GetKeys(ETextureType type) {
+  const auto track = std::ranges::find(Tracks, type, &Track::Type);
+  return track == Tracks.end() ? Tracks.front().Keys : track->Keys;
+}
+
+Result CMaterialUVControl::SetKey(ETextureType type, const CMtrlUvKey& key, float framesPerSecond) {
+  InsertKey(GetKeys(type), key, framesPerSecond);
+  Modified = true;
+  return QV_S_OK;
+}
+
+}  // namespace QV

@@ -1,0 +1,66 @@
+#include "engine/controls/media/anm_image_control.h"
+
+#include "engine/core/member_visitor.h"
+#include "engine/core/parts.h"
+#include "engine/core/record.h"
+
+namespace QV {
+namespace {
+
+constexpr double MILLISECONDS_PER_DELAY = 10;
+
+}  // namespace
+
+void CAnmImageControl::Transfer(Record& record) {
+  CControl::Transfer(record);
+  record.Level(Info);
+  record.Link(AnmImage, record.Since(2, 1));
+}
+
+void CAnmImageControl::TransferTarget(Record& record, bool wide) {
+  record.Link(TargetImage, wide);
+}
+
+void CAnmImageControl::ForEachPart(Parts& parts) {
+  CControl::ForEachPart(parts);
+  parts.Own(AnmImage);
+  parts.Owner(TargetImage);
+}
+
+void CAnmImageControl::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"CAnmImageControl Member");
+  visitor.Member(u"LastIndex", &LastIndex);
+  visitor.Close();
+  CControl::DescribeMembers(visitor);
+}
+
+Time CAnmImageControl::GetEndTime() const {
+  double start = 0;
+  for (size_t i = 1; AnmImage && i < AnmImage->Frames.size(); ++i)
+    start += AnmImage->Frames[i].Delay * MILLISECONDS_PER_DELAY;
+  return ToTime(start);
+}
+
+uint32_t CAnmImageControl::FindFrame(Time time) const {
+  if (time <= 0) return 0;
+  uint32_t frame = 0;
+  for (double next = 0; frame + 1 < AnmImage->Frames.size(); ++frame) {
+    next += AnmImage->Frames[frame + 1].Delay * MILLISECONDS_PER_DELAY;
+    if (next > time) break;
+  }
+  return frame;
+}
+
+Result CAnmImageControl::ApplyControls(Time time) {
+  if (!Active) return QV_S_FALSE;
+  if (!TargetImage) return QV_E_INVALIDARG;
+  if (!AnmImage) return QV_S_FALSE;
+  LastIndex = FindFrame(MapRepeatTime(time));
+  CAnmImage::CFrame frame;
+  if (AnmImage->GetFrame(LastIndex, frame).Failed() || !frame.Image) return QV_S_FALSE;
+  constexpr int32_t whole = INT32_MAX;  // it is cut to the frame's size
+  static_cast<void>(TargetImage->DrawImage(frame.Pos.X, frame.Pos.Y, *frame.Image, 0, 0, whole, whole, 255));
+  return QV_S_OK;
+}
+
+}  // namespace QV

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "engine/core/animation/control.h"
+#include "engine/image/animated_image.h"
+
+namespace QV {
+
+// Plays an animated image into an image: each evaluation draws one frame over what is there. An image has no
+// controls, so this one stands in the chain of another object, such as the image's texture. It is a data
+// control, but is stored without that level.
+class CAnmImageControl : public Stored<CAnmImageControl, CControl, "CAnmImageControl", 2, 1> {
+ public:
+  CPointer<CAnmImage> AnmImage;
+  CLink<CImage> TargetImage;  // stored in the place of Object
+  uint32_t LastIndex = 0;     // the frame that was drawn last
+
+  void Transfer(Record& record) override;
+  void ForEachPart(Parts& parts) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+  bool HasContent() override { return TargetImage || CControl::HasContent(); }
+
+  // QV_S_FALSE where there is no frame to draw.
+  Result ApplyControls(Time time) override;
+  Result ApplyData() override { return QV_S_FALSE; }
+  Result UpdateControls(Time) override { return QV_S_FALSE; }
+  Result ApplyTransform() override { return QV_S_FALSE; }
+  bool IsDataControl() const override { return true; }
+
+  // When the last frame begins. A frame's Delay is the time before it, so the first one's doesn't count.
+  Time GetEndTime() const override;
+
+ protected:
+  void TransferTarget(Record& record, bool wide) override;
+
+ private:
+  uint32_t FindFrame(Time time) const;
+};
+
+}  // namespace QV

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/controls/keys.h"
+#include "engine/core/animation/data_control.h"
+
+namespace QV {
+
+// Switches a spatial object on and off.
+class CBooleanControl : public Stored<CBooleanControl, CDataControl, "CBooleanControl", 2, 4> {
+ public:
+  struct CBoolKey : CTimeKey {
+    static constexpr ClassInfo Info{"CBoolKey", &CTimeKey::Info, 1, 0,
+                                    ClassIdFromName("CBooleanControlCBoolKey")};
+    bool Boolean = false;
+
+    void Transfer(Record& record);
+    void DescribeMembers(CMemberVisitor& visitor);
+  };
+
+  std::vector<CBoolKey> Keys;    // in the order of their times
+  bool ReferenceParent = false;  // the object is on only while its parent is
+  mutable uint32_t LastIndex = 0;
+
+  void Transfer(Record& record) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+
+  Result ApplyControls(Time time) override;
+  Result ApplyData() override { return QV_S_FALSE; }
+  Result GetDataUpdateDepth(Time time, DepthCounter& depth) override;
+
+  Time GetEndTime() const override { return GetLastKeyTime(Keys); }
+  bool IsDefinedAt(Time time) const override { return !Keys.empty() && time >= Keys.front().Time; }
+  int QueryLatestEvent(Time time, Activity& best) const override;
+};
+
+}  // namespace QV

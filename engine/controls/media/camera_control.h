@@ -1,0 +1,91 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/controls/keys.h"
+#include "engine/controls/value_control.h"
+#include "engine/scene/cameras/camera.h"
+
+namespace QV {
+
+struct CCameraValues {
+  using Target = CCamera;
+
+  CVector3<float> EyeUpRotData;  // the camera's WorldEyeUp
+  float FocalDistance = 0;
+  float FocalRange = 0;
+  float Blurness = 0;
+  EDofEffect DofEffect = EDofEffect::DOF_None;
+  float FrustumFov = 1;
+
+  static CCameraValues Of(const CCamera& camera);
+  void WriteTo(CCamera& camera) const;
+  bool operator==(const CCameraValues&) const = default;
+};
+
+// The base of the controls that animate the lens of a camera.
+class CCameraDataControl
+    : public Stored<CCameraDataControl, CValueControl<CCameraValues, PassValues::ByAssignment>,
+                    "CCameraDataControl", 2, 0> {
+ public:
+  void Transfer(Record& record) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+};
+
+// Takes a camera's depth of field, field of view and view volume from key to key. What has no keys stays as
+// the camera has it. Only the view volume follows the Frequency, and is written as it is evaluated.
+class CCameraControl : public Stored<CCameraControl, CCameraDataControl, "CCameraControl", 2, 4> {
+ public:
+  struct CDofKey : CTransitionKey {
+    static constexpr ClassInfo Info{"CDofKey", &CTransitionKey::Info, 1, 0,
+                                    ClassIdFromName("CCameraControlCDofKey")};
+    float FocalDistance = 0;
+    float FocalRange = 0;
+    float Blurness = 0;
+    EDofEffect DofEffect = EDofEffect::DOF_None;
+
+    void Transfer(Record& record);
+    void DescribeMembers(CMemberVisitor& visitor);
+  };
+
+  struct CFovKey : CTransitionKey {
+    static constexpr ClassInfo Info{"CFovKey", &CTransitionKey::Info, 1, 0,
+                                    ClassIdFromName("CCameraControlCFovKey")};
+    float FrustumFov = 0;
+
+    void Transfer(Record& record);
+    void DescribeMembers(CMemberVisitor& visitor);
+  };
+
+  struct CCameraViewVolKey : CTransitionKey {
+    static constexpr ClassInfo Info{"CCameraViewVolKey", &CTransitionKey::Info, 1, 0,
+                                    ClassIdFromName("CCameraControlCCameraViewVolKey")};
+    float VolumeLeft = 0;
+    float VolumeRight = 0;
+    float VolumeTop = 0;
+    float VolumeBottom = 0;
+
+    void Transfer(Record& record);
+    void TransferValues(Record& record);
+    void DescribeMembers(CMemberVisitor& visitor);
+  };
+
+  std::vector<CDofKey> DofKeys;  // all in the order of their times
+  std::vector<CFovKey> FovKeys;
+  std::vector<CCameraViewVolKey> ViewVolKeys;
+  uint32_t LastDofIndex = 0;
+  uint32_t LastFovIndex = 0;
+  uint32_t LastViewVolIndex = 0;
+
+  void Transfer(Record& record) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+
+  Result ApplyControls(Time time) override;
+  Time GetEndTime() const override { return GetLatestKeyTime(DofKeys, FovKeys, ViewVolKeys); }
+
+ private:
+  void TransferRecords(Record& record);
+  void TransferColumns(Record& record);
+};
+
+}  // namespace QV

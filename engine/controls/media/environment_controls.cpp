@@ -1,0 +1,129 @@
+#include "engine/controls/media/environment_controls.h"
+
+#include "engine/core/member_visitor.h"
+#include "engine/core/record.h"
+#include "engine/scene/environment/image_light.h"
+
+namespace QV {
+namespace {
+
+// Version 1.00 of both controls has the times, the values of each key in `bytes` bytes, and the transitions.
+template <typename Key>
+void TransferEnvironmentKeys(Record& record, std::vector<Key>& keys, size_t bytes) {
+  if (record.Since(1, 1)) return record.Keys(keys);
+  KeyColumns columns(record, keys);
+  columns.Times(1, 1);
+  columns.Records(bytes, [&record](Key& key) { key.TransferValues(record); });
+  columns.Value(&Key::TransitionType);
+}
+
+}  // namespace
+
+void CImageLightControl::CIblKey::Transfer(Record& record) {
+  CTransitionKey::Transfer(record);
+  record.KeyLevel(Info);
+  TransferValues(record);
+}
+
+void CImageLightControl::CIblKey::TransferValues(Record& record) {
+  record.Value(Active);
+  record.Value(Strength);
+}
+
+void CImageLightControl::CIblKey::DescribeMembers(CMemberVisitor& visitor) {
+  CTimeKey::DescribeMembers(visitor);
+  visitor.Member(u"Active", &Active);
+  visitor.Member(u"Strength", &Strength);
+  CTransitionKey::DescribeMembers(visitor);
+}
+
+void CImageLightControl::Transfer(Record& record) {
+  CDataControl::Transfer(record);
+  record.Level(Info);
+  TransferEnvironmentKeys(record, Keys, 5);
+}
+
+void CImageLightControl::DescribeMembers(CMemberVisitor& visitor) {
+  DescribeKeyGroup(visitor, u"CImageLightControl Member", u"LastIndex", LastIndex, Keys);
+  CDataControl::DescribeMembers(visitor);
+}
+
+Result CImageLightControl::ApplyControls(Time time) {
+  if (const Result result = ApplySubControls(time); result != QV_S_OK) return result;
+  auto* light = GetTargetAs<CImageLight>();
+  if (!light) return QV_E_INVALIDARG;
+  if (const auto keys = FindKeysAround(time, Keys, LastIndex)) {
+    light->Active = keys.Previous->Active;
+    light->Strength = keys.Between(&CIblKey::Strength, keys.Eased());
+  }
+  return QV_S_OK;
+}
+
+void CHDRControl::CHdrKey::Transfer(Record& record) {
+  CTransitionKey::Transfer(record);
+  record.KeyLevel(Info);
+  TransferValues(record);
+}
+
+void CHDRControl::CHdrKey::TransferValues(Record& record) {
+  record.Value(HDREnable);
+  record.Value(BrightThreshold);
+  record.Value(BloomScale);
+  record.Value(ToneEnable);
+  record.Value(GaussianScalar);
+  record.Value(Exposure);
+  record.Value(AdaptSpeed);
+  record.Value(GlareType);
+  record.Value(GlareScale);
+}
+
+void CHDRControl::CHdrKey::DescribeMembers(CMemberVisitor& visitor) {
+  CTimeKey::DescribeMembers(visitor);
+  visitor.Member(u"HDREnable", &HDREnable);
+  visitor.Member(u"BrightThreshold", &BrightThreshold);
+  visitor.Member(u"BloomScale", &BloomScale);
+  visitor.Member(u"ToneEnable", &ToneEnable);
+  visitor.Member(u"GaussianScalar", &GaussianScalar);
+  visitor.Member(u"Exposure", &Exposure);
+  visitor.Member(u"AdaptSpeed", &AdaptSpeed);
+  visitor.EnumMember(u"GlareType", GlareType, GLARE_TYPE_NAMES);
+  visitor.Member(u"GlareScale", &GlareScale);
+  CTransitionKey::DescribeMembers(visitor);
+}
+
+void CHDRControl::Transfer(Record& record) {
+  CDataControl::Transfer(record);
+  record.Level(Info);
+  TransferEnvironmentKeys(record, Keys, 30);
+}
+
+void CHDRControl::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"CHDRControl Member");
+  visitor.Member(u"LastIndex", &LastIndex);
+  visitor.Open(u"CHdrKey");
+  DescribeKeys(visitor, Keys);
+  visitor.Close();
+  visitor.Close();
+  CDataControl::DescribeMembers(visitor);
+}
+
+Result CHDRControl::ApplyControls(Time time) {
+  if (const Result result = ApplySubControls(time); result != QV_S_OK) return result;
+  auto* scene = GetTargetAs<CScene>();
+  if (!scene) return QV_E_INVALIDARG;
+  if (const auto keys = FindKeysAround(time, Keys, LastIndex)) {
+    const float eased = keys.Eased();
+    scene->HDREnable = keys.Previous->HDREnable;
+    scene->HDRBrightThreshold = keys.Between(&CHdrKey::BrightThreshold, eased);
+    scene->HDRBloomScale = keys.Between(&CHdrKey::BloomScale, eased);
+    scene->HDRToneEnable = keys.Previous->ToneEnable;
+    scene->HDRGaussianScalar = keys.Between(&CHdrKey::GaussianScalar, eased);
+    scene->HDRExposure = keys.Between(&CHdrKey::Exposure, eased);
+    scene->HDRAdaptSpeed = keys.Between(&CHdrKey::AdaptSpeed, eased);
+    scene->HDRGlareType = keys.Previous->GlareType;
+    scene->HDRGlareScale = keys.Between(&CHdrKey::GlareScale, eased);
+  }
+  return QV_S_OK;
+}
+
+}  // namespace QV

@@ -1,0 +1,71 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/controls/keys.h"
+#include "engine/controls/value_control.h"
+#include "engine/scene/environment/light.h"
+
+namespace QV {
+
+struct CLightValues {
+  using Target = CLight;
+
+  CVector3<float> Rgb;
+  float Multiplier = 0;
+
+  static CLightValues Of(const CLight& light) { return {light.Rgb, light.Multiplier}; }
+  void WriteTo(CLight& light) const;
+  bool operator==(const CLightValues&) const = default;
+};
+
+// The base of the controls that animate the colour and the brightness of a light.
+class CLightDataControl
+    : public Stored<CLightDataControl, CValueControl<CLightValues>, "CLightDataControl", 2, 0> {
+ public:
+  void Transfer(Record& record) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+};
+
+// Takes the colour and the multiplier of any light from key to key. What has no keys stays as the light has
+// it.
+class CLightControl : public Stored<CLightControl, CLightDataControl, "CLightControl", 2, 4> {
+ public:
+  struct CColorKey : CTransitionKey {
+    static constexpr ClassInfo Info{"CColorKey", &CTransitionKey::Info, 1, 0,
+                                    ClassIdFromName("CLightControlCColorKey")};
+    CVector3<float> Color = RGB_WHITE;
+
+    void Transfer(Record& record);
+    void DescribeMembers(CMemberVisitor& visitor);
+  };
+
+  struct CMultiplierKey : CTransitionKey {
+    static constexpr ClassInfo Info{"CMultiplierKey", &CTransitionKey::Info, 1, 0,
+                                    ClassIdFromName("CLightControlCMultiplierKey")};
+    float Multiplier = 1;
+
+    void Transfer(Record& record);
+    void DescribeMembers(CMemberVisitor& visitor);
+  };
+
+  std::vector<CColorKey> ColorKeys;  // both in the order of their times
+  std::vector<CMultiplierKey> MultiplierKeys;
+  uint32_t ColorLastIndex = 0;
+  uint32_t MultiplierLastIndex = 0;
+
+  void Transfer(Record& record) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+  Result PrepareSave(CProgress* progress) override;
+
+  Result ApplyControls(Time time) override;
+  Time GetEndTime() const override { return GetLatestKeyTime(ColorKeys, MultiplierKeys); }
+
+ private:
+  struct CColorKey_V23;
+
+  void ReadJointKeys(Record& record);
+  void TransferColumns(Record& record);
+};
+
+}  // namespace QV

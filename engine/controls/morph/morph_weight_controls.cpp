@@ -1,0 +1,202 @@
+#include "engine/controls/morph/morph_weight_controls.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "engine/controls/keys.h"
+#include "engine/controls/morph/morpher_control.h"
+
+namespace QV {
+
+void CMorphWeightBaseControl::Transfer(Record& record) {
+  CDataControl::Transfer(record);
+  record.Level(Info);
+  record.Array(MorphOffset);
+}
+
+void CMorphWeightBaseControl::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"CMorphWeightBaseControl Member");
+  DescribeValues(visitor, u"Morph Offset", MorphOffset);
+  visitor.Close();
+  CDataControl::DescribeMembers(visitor);
+}
+
+Result CMorphWeightBaseControl::ApplyData() {
+  if (!Active) return QV_S_FALSE;
+  auto* morpher = GetTargetAs<CMorpherControl>();
+  if (!morpher) return Object ? QV_E_BADFORMAT : QV_E_INVALIDARG;
+  const KeepModified keep(*morpher);
+  morpher->SetWeights(MorphOffset);
+  return QV_S_OK;
+}
+
+void CMorphWeightKeyControl::CWeightKey::Transfer(Record& record) {
+  CTransitionKey::Transfer(record);
+  record.KeyLevel(Info);
+  record.Value(Weight);
+}
+
+void CMorphWeightKeyControl::CWeightKey::DescribeMembers(CMemberVisitor& visitor) {
+  CTimeKey::DescribeMembers(visitor);
+  visitor.Member(u"Weight", &Weight);
+  CTransitionKey::DescribeMembers(visitor);
+}
+
+void CMorphWeightKeyControl::Transfer(Record& record) {
+  CMorphWeightBaseControl::Transfer(record);
+  record.Level(Info);
+  TransferTracks(record, WeightKeys);
+}
+
+void CMorphWeightKeyControl::ForEachPart(Parts& parts) {
+  CMorphWeightBaseControl::ForEachPart(parts);
+  parts.Work(WeightKeys.size());
+}
+
+void CMorphWeightKeyControl::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"CMorphWeightKeyControl Member");
+  visitor.Open(u"Weight Keys");
+  DescribeTracks(visitor, WeightKeys);
+  visitor.Close();
+  visitor.Close();
+  CMorphWeightBaseControl::DescribeMembers(visitor);
+}
+
+Result CMorphWeightKeyControl::ApplyControls(Time time) {
+  lastIndices.resize(WeightKeys.size());
+  if (MorphOffset.size() < WeightKeys.size()) MorphOffset.resize(WeightKeys.size());
+  for (size_t track = 0; track < WeightKeys.size(); ++track) {
+    const auto keys = FindKeysAround(time, WeightKeys[track], lastIndices[track]);
+    MorphOffset[track] = keys ? keys.Between(&CWeightKey::Weight, keys.Eased()) : 0;
+  }
+  return QV_S_OK;
+}
+
+Time CMorphWeightKeyControl::GetEndTime() const {
+  Time end = TIME_ZERO;
+  for (const std::vector<CWeightKey>& track : WeightKeys) end = std::max(end, GetLastKeyTime(track));
+  return end;
+}
+
+void CMorphWeightLayerControl::Transfer(Record& record) {
+  CMorphWeightBaseControl::Transfer(record);
+  record.Level(Info);
+  record.Links(ChannelList);
+  if (record.Since(1, 2)) record.Array(BeginChannel);
+  if (record.Since(1, 3)) record.Array(ChannelWeights);
+  else FitChannelValues();
+}
+
+void CMorphWeightLayerControl::ForEachPart(Parts& parts) {
+  CLayer::ForEachPart(parts);
+  parts.Work(ChannelList.size() * STEPS_FOR_WEIGHTS);
+}
+
+void CMorphWeightLayerControl::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"CMorphWeightLayerControl Member");
+  visitor.Member(u"BeginChannel", &BeginChannel);
+  visitor.Member(u"ChannelWeights", &ChannelWeights);
+  visitor.Close();
+  CMorphWeightBaseControl::DescribeMembers(visitor);
+}
+
+// At version 1.00 the channels may be stored without their target.
+Result CMorphWeightLayerControl::PostLoad(const CLoadContext& context) {
+  if (!Object || context.StoredVersion(Info) > 100) return QV_S_OK;
+  for (CMorphWeightBaseControl* channel : ChannelList) {
+    if (channel) static_cast<void>(channel->SetTarget(Object));
+  }
+  return QV_S_OK;
+}
+
+void CMorphWeightLayerControl::ForEachChannelValue(const ChannelValues& values) {
+  values.Keep(BeginChannel);
+  values.Keep(ChannelWeights, 1);
+}
+
+Result CMorphWeightLayerControl::ApplyControls(Time time) {
+  if (const Result result = ApplySubControls(time); result != QV_S_OK || ChannelList.empty()) return result;
+  for (CMorphWeightBaseControl* channel : ChannelList) {
+    if (!channel) continue;
+    if (const Result result = channel->ApplyControls(time); result.Failed()) return result;
+  }
+  MorphOffset.clear();
+  for (size_t index = 0; index < ChannelList.size(); ++index) {
+    if (const Result result = AddWeightsOf(index); result.Failed()) return result;
+  }
+  return QV_S_OK;
+}
+
+Result CMorphWeightLayerControl::AddWeightsOf(size_t index) {
+  if (!ChannelList[index]) return QV_S_FALSE;
+  const std::vector<float>& weights = ChannelList[index]->MorphOffset;
+  const uint64_t begin = index < BeginChannel.size() ? BeginChannel[index] : 0;
+  const float factor = index < ChannelWeights.size() ? ChannelWeights[index] : 1;
+  const uint64_t end = begin + weights.size();
+  if (end > MOST_WEIGHTS) return QV_E_OUTOFRANGE;
+  if (end > MorphOffset.size()) MorphOffset.resize(end);
+  for (size_t i = 0; i < weights.size(); ++i) MorphOffset[begin + i] += factor * weights[i];
+  return QV_S_OK;
+}
+
+void CMorphWeightClipControl::Transfer(Record& record) {
+  CMorphWeightBaseControl::Transfer(record);
+  record.Level(Info);
+  record.Links(ChannelList);
+  record.Keys(Clips);
+  if (record.Since(1, 1)) TransferFlags(record);
+}
+
+void CMorphWeightClipControl::ForEachPart(Parts& parts) {
+  CClip::ForEachPart(parts);
+  parts.Work(2 * STEPS_FOR_WEIGHTS + Clips.size());
+}
+
+void CMorphWeightClipControl::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"CMorphWeightClipControl Member");
+  visitor.Close();
+  CClip::DescribeMembers(visitor);
+}
+
+Result CMorphWeightClipControl::ApplyControls(Time time) {
+  if (const Result result = ApplySubControls(time); result != QV_S_OK) return result;
+  if (Clips.empty()) {
+    ClearWeights();
+    return QV_S_FALSE;
+  }
+  const ClipPlace place = FindClip(time, LastClip);
+  const CClipKey& clip = Clips[place.Previous];
+  const CClipKey& next = Clips[place.Next];
+  const Result shown = ShowClip(clip, place.HasBegun() ? time : clip.Time);
+  if (shown.Failed() || place.Next == place.Previous) return shown;
+  if (place.UntilNext == 0) return ShowClip(next, next.Time);
+  const std::optional<float> share = GetTransitionWeight(clip, next, place.UntilNext);
+  return share ? FadeInto(next, *share) : QV_S_OK;
+}
+
+// A clip without a source has no weights.
+Result CMorphWeightClipControl::EvaluateClip(const CClipKey& clip, Time time,
+                                             std::span<const float>& weights) const {
+  if (const Result result = ApplyClip(clip, time); result.Failed()) return result;
+  if (const CMorphWeightBaseControl* source = GetSource(clip)) weights = source->MorphOffset;
+  return weights.size() > MOST_WEIGHTS ? QV_E_OUTOFRANGE : QV_S_OK;
+}
+
+Result CMorphWeightClipControl::ShowClip(const CClipKey& clip, Time time) {
+  std::span<const float> weights;
+  if (const Result result = EvaluateClip(clip, time, weights); result.Failed()) return result;
+  MorphOffset.assign(weights.begin(), weights.end());
+  return QV_S_OK;
+}
+
+// From the control's own weights: both clips may play the same source.
+Result CMorphWeightClipControl::FadeInto(const CClipKey& next, float share) {
+  std::span<const float> weights;
+  if (const Result result = EvaluateClip(next, next.Time, weights); result.Failed()) return result;
+  if (MorphOffset.size() < weights.size()) MorphOffset.resize(weights.size());
+  for (size_t i = 0; i < MorphOffset.size(); ++i)
+    MorphOffset[i] += ((i < weights.size() ? weights[i] : 0) - MorphOffset[i]) * share;
+  return QV_S_OK;
+}
+
+}  // namespace QV

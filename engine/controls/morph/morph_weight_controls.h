@@ -1,0 +1,101 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "engine/controls/clip.h"
+#include "engine/controls/weight_layer.h"
+#include "engine/core/animation/data_control.h"
+
+namespace QV {
+
+// The base of the controls that animate the weights of a CMorpherControl, which is their target.
+class CMorphWeightBaseControl
+    : public Stored<CMorphWeightBaseControl, CDataControl, "CMorphWeightBaseControl", 1, 0> {
+ public:
+  std::vector<float> MorphOffset;  // evaluated: the weight of each morph channel
+
+  void Transfer(Record& record) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+
+  Result ApplyData() override;
+
+ protected:
+  // A few bytes can ask a layer or a clip control for any number of weights: beyond this one its evaluation
+  // answers QV_E_OUTOFRANGE. A character has some hundreds.
+  static constexpr size_t MOST_WEIGHTS = 1 << 14;
+  static constexpr uint64_t STEPS_FOR_WEIGHTS = MOST_WEIGHTS / Parts::VALUES_PER_STEP;
+
+  void ClearWeights() { ResizeWeights(MorphOffset.size()); }
+  void ResizeWeights(size_t count) { MorphOffset.assign(count, 0); }
+};
+
+// Keys each weight on a track of its own; an empty track gives 0.
+class CMorphWeightKeyControl
+    : public Stored<CMorphWeightKeyControl, CMorphWeightBaseControl, "CMorphWeightKeyControl", 1, 0> {
+ public:
+  struct CWeightKey : CTransitionKey {
+    static constexpr ClassInfo Info{"CWeightKey", &CTransitionKey::Info, 1, 0,
+                                    ClassIdFromName("CMorphWeightKeyControlCWeightKey")};
+    float Weight = 0;
+
+    void Transfer(Record& record);
+    void DescribeMembers(CMemberVisitor& visitor);
+  };
+
+  KeyTracks<CWeightKey> WeightKeys;
+
+  void Transfer(Record& record) override;
+  void ForEachPart(Parts& parts) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+
+  Result ApplyControls(Time time) override;
+  Time GetEndTime() const override;
+
+ private:
+  std::vector<uint32_t> lastIndices;  // where the last search ended, in each track
+};
+
+// Adds up the weights of its channels, each scaled and moved to a range of the morpher's channels.
+class CMorphWeightLayerControl : public Stored<CMorphWeightLayerControl, CLayer<CMorphWeightBaseControl>,
+                                               "CMorphWeightLayerControl", 1, 3> {
+ public:
+  std::vector<uint32_t> BeginChannel;  // where each channel's first weight goes; 0 where the list ends early
+  std::vector<float> ChannelWeights;   // what each channel's weights are scaled by; 1 likewise
+
+  void Transfer(Record& record) override;
+  void ForEachPart(Parts& parts) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+  bool HasContent() override { return !ChannelList.empty() || CLayer::HasContent(); }
+  Result PostLoad(const CLoadContext& context) override;
+
+  Result ApplyControls(Time time) override;
+
+ protected:
+  void ForEachChannelValue(const ChannelValues& values) override;
+
+ private:
+  Result AddWeightsOf(size_t index);
+};
+
+// Plays others of its family as clips. A clip fades into the next one's first frame within the next one's
+// TransitionRange before that begins; weights that only one of them has are 0 in the other.
+class CMorphWeightClipControl
+    : public Stored<CMorphWeightClipControl, CClip<CMorphWeightBaseControl, ClipSearch::ByStart>,
+                    "CMorphWeightClipControl", 1, 1> {
+ public:
+  void Transfer(Record& record) override;
+  void ForEachPart(Parts& parts) override;
+  void DescribeMembers(CMemberVisitor& visitor) override;
+  bool HasContent() override { return !ChannelList.empty() || CClip::HasContent(); }
+
+  Result ApplyControls(Time time) override;
+
+ private:
+  Result EvaluateClip(const CClipKey& clip, Time time, std::span<const float>& weights) const;
+  Result ShowClip(const CClipKey& clip, Time time);
+  Result FadeInto(const CClipKey& next, float share);
+};
+
+}  // namespace QV

@@ -1,0 +1,39 @@
+#include "engine/data/physics/base_constraint.h"
+
+#include "engine/core/member_visitor.h"
+#include "engine/core/parts.h"
+#include "engine/core/record.h"
+#include "engine/core/spatial/node.h"
+
+namespace QV {
+
+void CBaseConstraint::Transfer(Record& record) {
+  CSpatial::Transfer(record);
+  record.Level(Info);
+  record.Link(ConstraintTarget);
+  record.Value(ConstraintType);
+  record.Value(ConstraintCollision);
+  record.Value(BreakingThreshold);
+}
+
+void CBaseConstraint::ForEachPart(Parts& parts) {
+  CSpatial::ForEachPart(parts);
+  parts.Refer(ConstraintTarget, Parts::Saved);
+}
+
+void CBaseConstraint::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"CBaseConstraint Member");
+  visitor.EnumMember(u"Constraint Type", ConstraintType, CONSTRAINT_TYPE_NAMES);
+  visitor.ObjectMember(u"Constraint Target", ConstraintTarget);
+  visitor.Member(u"Constraint Collisiion", &ConstraintCollision);
+  visitor.Member(u"Breaking Threshold", &BreakingThreshold);
+  visitor.Close();
+  CSpatial::DescribeMembers(visitor);
+}
+
+Result CBaseConstraint::ResolveOwnNames(CBase& root) {
+  FindAgain(ConstraintTarget, root, CNode::Info);
+  return CSpatial::ResolveOwnNames(root);
+}
+
+}  // namespace QV
