@@ -23,7 +23,7 @@ struct CParticleDynamics {
   float EmitRate = 1;          // particles in a millisecond
   CVector3<float> EmitterPos;  // the centre of a box in the system's own space
   CVector3<float> EmitterSize;
-  CVector3<float> MaxSpeed{2, 10, 2};  // corners of the box from which directions are drawn;
+  CVector3<float> MaxSpeed{2, 10, 2};   // corners of the box from which directions are drawn;
   CVector3<float> MinSpeed{-2, 0, -2};  // a speed lies between their lengths
   float DirRandomness = 0;              // bounds the jitter of the speeds, in 1024ths
   float MaxLife = 150;                  // milliseconds
@@ -48,7 +48,8 @@ struct CParticleLooks {
   CColor ColorAtLife(float life) const;
 };
 
-// Emits and moves the particles of a pool. The order in which it draws its numbers is what makes a run repeat.
+// Emits and moves the particles of a pool. The order in which it draws its numbers is what makes a run
+// repeat.
 struct ParticleSimulation {
   const CParticleDynamics& Dynamics;
   const CParticleLooks& Looks;

@@ -1,9 +1,9 @@
 #pragma once
 
 #include <algorithm>
+#include <cstddef>
 #include <cstdint>
 #include <optional>
-#include <string>
 #include <string_view>
 #include <vector>
 
@@ -13,6 +13,14 @@
 
 namespace QV {
 
+// Of a class that is declared inside another one.
+template <size_t Outer, size_t Inner>
+constexpr ClassID NestedClassId(FixedString<Outer> outer, FixedString<Inner> inner) {
+  char both[Outer + Inner - 1];
+  std::ranges::copy(inner.text, std::copy_n(outer.text, Outer - 1, both));
+  return ClassIdFromName({both, sizeof both - 1});
+}
+
 // A control of a 2D shape, which goes from the values of one key to those of the next and writes them into
 // the runtime members of its target. The values are a plain struct that lists them in stored order:
 //
@@ -21,8 +29,7 @@ template <typename Class, FixedString Name, FixedString KeyName, typename Values
 class CStyleControl : public Stored<Class, CDataControl, Name, 1, 2> {
  public:
   struct Key : CTransitionKey, Values {
-    static constexpr ClassInfo Info{KeyName.text, &CTransitionKey::Info, 1, 0,
-                                    ClassIdFromName(std::string(Name.text) + KeyName.text)};
+    static constexpr ClassInfo Info{KeyName.text, &CTransitionKey::Info, 1, 0, NestedClassId(Name, KeyName)};
 
     float TransitionTime = 0;  // has no effect, nor has TransitionStrength
 
@@ -60,7 +67,7 @@ class CStyleControl : public Stored<Class, CDataControl, Name, 1, 2> {
     columns.Value(&Key::TransitionType);
   }
 
-  Time GetEndTime() const override { return std::max(TIME_ZERO, GetLastKeyTime(Keys)); }
+  Time GetEndTime() const override { return GetLatestKeyTime(Keys); }
 
  protected:
   // What is stored ahead of the keys.
