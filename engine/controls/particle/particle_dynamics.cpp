@@ -1,6 +1,7 @@
 #include "engine/controls/particle/particle_dynamics.h"
 
 #include <algorithm>
+#include <bit>
 
 #include "engine/core/math/rounding.h"
 #include "engine/core/record.h"
@@ -27,10 +28,12 @@ inline size_t FindIntervalEnd(std::span<const float> positions, float life) {
     if (positions[middle] <= life) first = middle;
     else last = middle + 1;
   }
-  for (size_t i = first + 1; i < last; ++i) {
-    if (life < positions[i] && positions[i - 1] <= life) return i;
-  }
-  return 0;
+  // Neighbours in the pool are of any age: a branch here would be guessed wrong every other time. So each
+  // position that has been reached sets a bit, and an interval ends at a clear bit behind a set one.
+  uint32_t reached = 0;
+  for (size_t i = last; i-- > first;) reached = reached * 2 + (positions[i] <= life);
+  const size_t end = first + static_cast<size_t>(std::countr_zero(reached * 2 & ~reached));
+  return end < last ? end : 0;
 }
 
 inline LifePlace FindLifePlace(std::span<const float> positions, float life) {
