@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <climits>
 #include <filesystem>
 
 #include "platform/code_page.h"
@@ -50,9 +51,13 @@ std::string FindNativePath(std::u16string_view path) {
   std::string exact = NativePath(path);
   std::error_code error;
   if (exact.empty() || fs::exists(exact, error)) return exact;
+  if (exact.size() >= PATH_MAX) return exact;
   fs::path found;
-  for (const fs::path& name : fs::path(exact)) found = name == "/" ? name : FindEntry(found, name);
-  return fs::exists(found, error) ? found.native() : exact;
+  for (const fs::path& name : fs::path(exact)) {
+    found = name == "/" ? name : FindEntry(found, name);
+    if (!fs::exists(found, error)) return exact;
+  }
+  return found.native();
 }
 
 bool FileExists(std::u16string_view path) {

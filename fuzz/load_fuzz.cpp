@@ -67,7 +67,9 @@ void FindStructure(StoredObject& object) {
         object.levels.push_back({place, value[0] * 100 + value[1]});
     } else if (value[0] == 0 && value[1] == 0) {
       Put(changed, place, 0x0123456789ABCDEF);
-      if (save(changed) == expected) object.links.push_back(place);
+      if (save(changed) != expected) continue;
+      object.links.push_back(place);
+      place += 7;  // what starts inside it and ends in the next link would pass too
     }
   }
 }
@@ -124,9 +126,10 @@ class FileMaker {
       objects[i] = seeds[Below(seeds.size())];
       Put(objects[i].data, 8, uint64_t{i + 1});  // the identifier, behind the base level's version
     }
+    const bool withRings = Below(2) == 0;  // links back make them
     for (size_t i = 0; i < objects.size(); ++i) {
       for (const size_t place : objects[i].links) {
-        const size_t first = Below(16) == 0 ? 0 : i + 1;  // links back make rings
+        const size_t first = withRings && Below(4) == 0 ? 0 : i + 1;
         if (Below(2) == 0 && first < objects.size())
           Put(objects[i].data, place, uint64_t{first + Below(objects.size() - first) + 1});
       }
@@ -236,6 +239,8 @@ void Use(CBase* root) {
     static_cast<void>(spatial->CollectObjects(objects));
     static_cast<void>(spatial->GetDataUpdateDepthWithParent(0, depth));
     static_cast<void>(spatial->ComputeBoundingBox());
+    CBound bound;
+    static_cast<void>(spatial->CollectChildBounds(bound, false));
   }
 }
 
@@ -258,7 +263,12 @@ int main(int count, char** arguments) {
   const auto seed = static_cast<uint32_t>(count > 2 ? std::atoi(arguments[2]) : std::random_device()());
   std::printf("seed %u\n", seed);
   RegisterEngineClasses();
-  FileMaker maker(MakeSeeds(), seed);
+  const std::vector<StoredObject> seeds = MakeSeeds();
+  if (std::ranges::find(seeds, "CBoundingBox", &StoredObject::className)->links.size() != 3) {
+    std::puts("the three links of a bounding box are not found");
+    return 1;
+  }
+  FileMaker maker(seeds, seed);
   uint64_t files = 0, loaded = 0;
   for (const auto end = Clock::now() + seconds; Clock::now() < end; ++files) {
     const Bytes file = maker.Make();

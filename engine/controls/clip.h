@@ -70,11 +70,19 @@ class CClip : public CLayer<T> {
 
   void ForEachPart(Parts& parts) override {
     CLayer<T>::ForEachPart(parts);
-    parts.Each(ControlStatic, [](uint8_t) {});  // a copy without sources has no flags
+    parts.Values(ControlStatic);  // a copy without sources has no flags
   }
 
-  // Two clips that blend may play the same source.
-  bool EvaluatesPartsTwice() const override { return Takeover == ClipSearch::ByStart && Clips.size() > 1; }
+  // A blend, a search or a query may come to a source through each of its clips.
+  std::vector<CBase*> GetRepeatedParts() const override {
+    std::vector<CBase*> repeated;
+    std::vector<uint8_t> played(this->ChannelList.size());
+    for (const CClipKey& clip : Clips) {
+      T* source = GetSource(clip);
+      if (source && std::exchange(played[static_cast<size_t>(clip.ClipID)], true)) repeated.push_back(source);
+    }
+    return repeated;
+  }
 
   void DescribeMembers(CMemberVisitor& visitor) override {
     DescribeClips(visitor, Clips, ControlStatic);

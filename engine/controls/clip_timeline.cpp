@@ -28,7 +28,7 @@ int ClipTimeline::QueryLatestEvent(Time time, size_t index, CControl::Activity& 
     best.End = start;
     return 1;
   }
-  if (end <= time && !clip.Persist) {  // over: what acts beside it has blended in by now
+  if (end < time && !clip.Persist) {  // over: what acts beside it has blended in by now
     if (best.Priority == 0 && end >= best.Start) {
       best.Start = end;
       best.End = time;

@@ -48,11 +48,12 @@ KeysAround<Key> FindKeysAround(Time time, const std::vector<Key>& keys, Cursor& 
 }
 
 // The same as places in a plain list of times, whose values stand in other lists.
-inline KeyInterval FindTimesAround(Time time, const std::vector<Time>& times, int32_t& cursor) {
+template <std::integral Cursor>
+KeyInterval FindTimesAround(Time time, const std::vector<Time>& times, Cursor& cursor) {
   size_t place = static_cast<size_t>(cursor);
   KeyInterval interval;
   FindTimeInterval(time, std::span(times), place, interval);
-  cursor = static_cast<int32_t>(place);
+  cursor = static_cast<Cursor>(place);
   return interval;
 }
 

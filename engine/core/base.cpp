@@ -133,18 +133,7 @@ void CBase::ClearMarked() {
 }
 
 void CBase::EnumerateSubObjects(CSubObjectVisitor& visitor) {
-  class Enumerator final : public Parts {
-   public:
-    explicit Enumerator(CSubObjectVisitor& visitor) : visitor(visitor) {}
-
-   protected:
-    void Strong(CStrongLink& part, unsigned rules) override {
-      visitor.Visit(part.Object(), !(rules & Unowned));
-    }
-
-   private:
-    CSubObjectVisitor& visitor;
-  } enumerator(visitor);
+  PartEnumerator enumerator(visitor);
   ForEachPart(enumerator);
 }
 
@@ -164,7 +153,11 @@ Result CBase::ResolveNames(CBase* root) {
   if (!root) return QV_E_INVALIDARG;
   // The names are looked up below the root, which may be part of the same walk: that one has to end first.
   std::vector<CBase*> objects;
-  FindAllByName(objects, {});
+  {
+    Walk walk(Walk::Resolved);
+    walk.Start(this);
+    while (CBase* object = walk.Next()) objects.push_back(object);
+  }
   for (CBase* object : objects) {
     if (const Result result = object->ResolveOwnNames(*root); result.Failed()) return result;
   }

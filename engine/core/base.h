@@ -31,10 +31,13 @@ class CBaseListener {
   ~CBaseListener() = default;
 };
 
-// Shown the objects that hang directly below an object.
+// Shown the objects that hang directly below an object. Where these form a hierarchy of their own, a level is
+// opened below the one that was shown last.
 class CSubObjectVisitor {
  public:
   virtual void Visit(CBase* object, bool owned) = 0;
+  virtual void OpenLevel() {}
+  virtual void CloseLevel() {}
 
  protected:
   ~CSubObjectVisitor() = default;
@@ -73,6 +76,7 @@ class CBase {
   virtual const ClassInfo& GetClassInfo() const { return Info; }
   int32_t GetVersion() const { return GetClassInfo().Version(); }
   virtual std::string_view StoredName() const { return GetClassInfo().name; }
+  CBase* DynamicCast(const ClassInfo& info) { return GetClassInfo().IsKindOf(info) ? this : nullptr; }
 
   // The class's stored fields, in stored order: measured, written, read or linked by the record.
   virtual void Transfer(Record& record);
@@ -80,7 +84,13 @@ class CBase {
   // The links of the class, in the order in which they are walked.
   virtual void ForEachPart(Parts&) {}
   virtual CBase* GetNextInChain() const { return nullptr; }
-  virtual bool EvaluatesPartsTwice() const { return false; }
+
+  // Parts that one evaluation may recurse into more often than they are listed: an entry for each further
+  // time.
+  virtual std::vector<CBase*> GetRepeatedParts() const { return {}; }
+
+  // Whether the object goes through all that lies below it on its own account, besides what its owners do.
+  virtual bool StartsEvaluations() const { return false; }
 
   virtual void DescribeMembers(CMemberVisitor& visitor);
 
@@ -95,7 +105,7 @@ class CBase {
 
   bool HasBelow(const CBase* object);  // or is it
 
-  void EnumerateSubObjects(CSubObjectVisitor& visitor);
+  virtual void EnumerateSubObjects(CSubObjectVisitor& visitor);
   virtual bool HasContent();  // whether anything hangs below
 
   // A new object of the same class with the same values, without what hangs below this one.

@@ -20,6 +20,8 @@ class CBuffer {
   static_assert(std::is_trivially_copyable_v<T> && alignof(T) <= alignof(std::max_align_t));
 
  public:
+  using value_type = T;
+
   CBuffer() = default;
   CBuffer(const CBuffer& other) { CopyFrom(other); }
   CBuffer(CBuffer&& other) noexcept { *this = std::move(other); }

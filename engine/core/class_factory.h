@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -36,6 +37,12 @@ class ClassFactoryMap {
 // The classes that this plug-in can load. Each plug-in has a map of its own.
 ClassFactoryMap& GetClassFactoryMap();
 
+// The names of the classes that are registered and of their bases, by their numbers.
+const std::map<ClassID, const char*>& ClassRegistry();
+
+// False when the number is taken: its first name stays.
+bool RegisterClassId(const char* name, ClassID id);
+
 template <typename Class>
 CBase* CreateObject() {
   return new Class;
@@ -44,7 +51,10 @@ CBase* CreateObject() {
 // Under its own name, or under a second one that files know it by.
 template <typename Class>
 void RegisterClass(std::string_view name = Class::Info.name) {
-  if constexpr (Class::Info.hasRecords) GetClassFactoryMap().Register(name, &CreateObject<Class>);
+  if constexpr (Class::Info.hasRecords) {
+    GetClassFactoryMap().Register(name, &CreateObject<Class>);
+    for (const ClassInfo* info = &Class::Info; info; info = info->base) RegisterClassId(info->name, info->id);
+  }
 }
 
 template <typename... Classes>

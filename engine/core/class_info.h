@@ -10,6 +10,8 @@ namespace QV {
 using ClassID = uint64_t;
 using ObjectID = uint64_t;
 
+inline constexpr ObjectID NULL_OBJECT_ID = 0;  // stands for no object in a file
+
 // The number that stands for a class in kind-of tests: computed from its name alone, whatever the case.
 constexpr ClassID ClassIdFromName(std::string_view name, int32_t extra = 0) {
   constexpr size_t significant = 12;

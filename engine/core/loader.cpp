@@ -149,8 +149,9 @@ void Loader::TransferLinks() {
   links.loader = this;
   for (current = 0; current < objects.size(); ++current) {
     if (objects[current].linked) continue;
-    objects[current].object->Transfer(links);
-    suspicious |= objects[current].object->EvaluatesPartsTwice();
+    CBase& object = *objects[current].object;
+    object.Transfer(links);
+    if (resolving && !suspicious) suspicious = !object.GetRepeatedParts().empty();
   }
   linked = true;
 }

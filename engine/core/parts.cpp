@@ -20,7 +20,9 @@ class Walk::Collector final : public Parts {
   }
 
  protected:
-  void Strong(CStrongLink& part, unsigned rules) override { Push(part.Object(), rules); }
+  void Strong(CStrongLink& part, unsigned rules) override {
+    if (!(rules & Unresolved) || walk.scope != Resolved) Push(part.Object(), rules);
+  }
   void Weak(CWeakLink& target, unsigned rules) override {
     if ((rules & Saved) && walk.scope == ToBeSaved) Push(target.Object(), rules);
   }
@@ -65,6 +67,9 @@ Walk::Event Walk::NextEvent() {
     const size_t first = stack.size();
     Collector collector(*this);
     object->ForEachPart(collector);
+    if (scope == Measured) {
+      for (CBase* part : object->GetRepeatedParts()) stack.push_back({part, false, Parts::Evaluated});
+    }
     std::reverse(stack.begin() + static_cast<std::ptrdiff_t>(first), stack.end());
     return event;
   }
@@ -80,13 +85,13 @@ void Walk::Measure(const Event& event) {
       static_cast<uint16_t>(std::min(object.depthBelow + !(event.rules & Parts::Chained), deepest));
   depth = std::max(depth, below);
   if (event.done) open.pop_back();
-  if (event.done && !evaluated) unfolded = AddSteps(unfolded, object.unfolded);
+  if (event.done && (!evaluated || object.StartsEvaluations()))
+    unfolded = AddSteps(unfolded, object.unfolded);
   if (open.empty()) return;
 
   CBase& owner = *open.back();
   if (below > owner.depthBelow) owner.depthBelow = below;
-  const bool twice = owner.EvaluatesPartsTwice() && !(event.rules & Parts::Chained);
-  if (evaluated) owner.unfolded = AddSteps(owner.unfolded, object.unfolded * (twice ? 2 : 1));
+  if (evaluated) owner.unfolded = AddSteps(owner.unfolded, object.unfolded);
 }
 
 void DropParts(CBase& object) {

@@ -25,6 +25,7 @@ class Parts {
     NullIfOutside = 32,  // a weak link that a clone drops when its target was not cloned too
     Chained = 64,        // the next object of a chain, which may be long: it lies no deeper than this one
     Evaluated = 128,     // evaluation recurses into the part, however many owners have done so before
+    Unresolved = 256,    // ResolveNames doesn't enter the part
   };
 
   // What hangs below the object: searched, marked, registered and cloned with it.
@@ -62,7 +63,7 @@ class Parts {
   // Records that have links among other values; a plain copy starts without any.
   template <typename List, typename Visit>
   void Each(List& list, Visit visit) {
-    if (Empties(0)) list.clear();
+    Values(list);
     for (auto& element : list) visit(element);
   }
 
@@ -70,6 +71,12 @@ class Parts {
   // key, or as adding up so many values.
   static constexpr uint64_t VALUES_PER_STEP = 64;
   virtual void Work(uint64_t /*steps*/) {}
+
+  // The same without any links.
+  template <typename List>
+  void Values(List& list) {
+    if (Empties(0)) list.clear();
+  }
 
  protected:
   ~Parts() = default;
@@ -80,15 +87,30 @@ class Parts {
   virtual bool Empties(unsigned) const { return false; }
 };
 
+// Shows a visitor the parts that are listed to it.
+class PartEnumerator final : public Parts {
+ public:
+  explicit PartEnumerator(CSubObjectVisitor& visitor) : visitor(visitor) {}
+
+ protected:
+  void Strong(CStrongLink& part, unsigned rules) override {
+    visitor.Visit(part.Object(), !(rules & Unowned));
+  }
+
+ private:
+  CSubObjectVisitor& visitor;
+};
+
 // Goes through an object and all that hangs below it: owners first, and each object once, whoever shares it.
 // While it lasts no other walk may meet the same objects.
 class Walk {
  public:
   enum Scope {
     Owned,
-    Measured,  // the same, with Depth and Unfolded
-    ToBeSaved,
-    Started  // nothing but the roots
+    Measured,   // the same, with Depth and Unfolded
+    ToBeSaved,  // with the targets of Saved links
+    Resolved,   // without Unresolved parts
+    Started     // nothing but the roots
   };
 
   explicit Walk(Scope scope = Owned) : scope(scope) {}

@@ -162,12 +162,12 @@ void Record::TransferAnyLink(AnyLink& link, bool wide, ClassTest test) {
     link.Set(target && test(target) ? target : nullptr);
   } else if (mode == Mode::Reading) {
     const uint64_t identifier = TransferIdentifier(0, wide);
-    if (identifier) link.SetPending(loader->Number(identifier));
+    if (identifier != NULL_OBJECT_ID) link.SetPending(loader->Number(identifier));
     else link.Set(nullptr);
   } else {
     const CBase* target = link.Object();
     while (OLDER_REVISION && target && !target->GetClassInfo().hasRecords) target = target->GetNextInChain();
-    TransferIdentifier(target ? target->KestID : 0, wide);
+    TransferIdentifier(target ? target->KestID : NULL_OBJECT_ID, wide);
   }
 }
 

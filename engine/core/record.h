@@ -180,7 +180,7 @@ class Record {
   void Times(std::vector<Time>& times, int32_t major, int32_t minor);
 
   // The number of elements: what is read is checked against the bytes that are left, at `bytes` for each.
-  // With 0 there may be no bytes behind it: ask MayAllocate.
+  // With 0 there may be no bytes behind it: see Deferred, or ask MayAllocate.
   size_t Count(size_t count, size_t bytes);
 
   // For memory that a file asks for without having the bytes to fill it, where sound files never do.

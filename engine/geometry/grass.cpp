@@ -59,8 +59,8 @@ void CGrass::Transfer(Record& record) {
 
 void CGrass::ForEachPart(Parts& parts) {
   CSpatial::ForEachPart(parts);
-  parts.Own(AttachedObject1, Parts::SharedByCopy);
-  parts.Own(AttachedObject2, Parts::SharedByCopy);
+  parts.Own(AttachedObject1, Parts::SharedByCopy | Parts::Unresolved);
+  parts.Own(AttachedObject2, Parts::SharedByCopy | Parts::Unresolved);
 }
 
 void CGrass::DescribeMembers(CMemberVisitor& visitor) {

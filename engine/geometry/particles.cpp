@@ -1,5 +1,6 @@
 #include "engine/geometry/particles.h"
 
+#include <algorithm>
 #include <array>
 #include <new>
 
@@ -14,8 +15,7 @@ void CParticles::Transfer(Record& record) {
   CGeometry::Transfer(record);
   record.Level(Info);
   const size_t quantity = record.Count(Particles.size(), 0);
-  if (record.Reading() && record.MayAllocate(quantity * (sizeof(CParticle) + 2 * sizeof(CVector3<float>))))
-    Particles.resize(quantity);
+  if (record.Reading()) Particles.Defer(quantity);
   record.Value(BlendMode);
   if (record.Since(2, 1)) record.Value(FaceToMode);
   if (record.Since(2, 2)) record.Value(Softness);
@@ -23,7 +23,7 @@ void CParticles::Transfer(Record& record) {
 
 void CParticles::ForEachPart(Parts& parts) {
   CGeometry::ForEachPart(parts);
-  parts.Each(Particles, [](CParticle&) {});  // a plain copy has no vertices for them
+  parts.Values(Particles);  // a plain copy has no vertices for them
 }
 
 void CParticles::DescribeMembers(CMemberVisitor& visitor) {
@@ -40,7 +40,7 @@ void CParticles::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"EmitterWorldPos", &EmitterWorldPos);
   visitor.Close();
   visitor.Open(u"Runtime Data");
-  for (uint32_t i = 0; i < Particles.size(); ++i) {
+  for (uint32_t i = 0; i < Particles.Described()->size(); ++i) {
     CParticle& particle = Particles[i];
     visitor.OpenElement(i);
     visitor.Member(u"Size", &particle.Size);
@@ -61,12 +61,32 @@ void CParticles::DescribeMembers(CMemberVisitor& visitor) {
 
 Result CParticles::ResolveReferences(const CLoadContext& context) {
   if (const Result result = CGeometry::ResolveReferences(context); result.Failed()) return result;
-  return SetMaxQuantity(GetMaxQuantity());
+  if (Particles.empty()) return QV_S_OK;
+  if (!HasOneData()) return QV_E_INVALIDARG;
+  WorldXYZ.Defer(Particles.size());
+  CGeometryData& data = *GeometryDataList[0];
+  if (data.Bound != CBound()) {  // once, however many share it
+    std::ranges::fill(data.XYZ, CVector3<float>());
+    data.Bound.SetEmpty();
+  }
+  return QV_S_OK;
+}
+
+// What a load or a copy has left for the first use.
+Result CParticles::MakePool() {
+  const size_t quantity = Particles.size();
+  if (quantity == 0) return QV_S_OK;
+  if (Particles.IsDeferred() && IsUnfounded(quantity)) return QV_E_OUTOFMEMORY;
+  if (HasOneData() && GeometryDataList[0]->XYZ.size() < quantity) {
+    if (const Result result = GeometryDataList[0]->XYZ.Set(quantity); result.Failed()) return result;
+  }
+  const Result result = Particles.Make();
+  return result.Failed() ? result : WorldXYZ.Make();
 }
 
 Result CParticles::SetMaxQuantity(int32_t quantity) try {
   if (quantity < 0) return QV_E_INVALIDARG;
-  if (quantity && (GeometryDataList.size() != 1 || !GeometryDataList[0])) return QV_E_INVALIDARG;
+  if (quantity && !HasOneData()) return QV_E_INVALIDARG;
   LiveQuantity = 0;
   Particles.resize(static_cast<size_t>(quantity));
   if (quantity == 0) return QV_S_OK;
@@ -84,6 +104,7 @@ Result CParticles::SetMaxQuantity(int32_t quantity) try {
 }
 
 void CParticles::ResetRuntimeData() {
+  if (Particles.IsDeferred()) return;
   for (CParticle& particle : Particles) {
     particle.TotalLife = particle.LeftLife = 0;
     particle.PointLinearSpeed = particle.UpdatePointLinearSpeed = {};
@@ -95,7 +116,8 @@ Result CParticles::ApplyControls(Time time) {
   NormalUpdated = false;
   WorldXYZUpdated = false;
   if (time == TIME_ZERO) ResetRuntimeData();
-  if (const Result result = CSpatial::ApplyControls(time); result.Failed()) return result;
+  if (const Result result = MakePool(); result.Failed()) return result;
+  if (const Result result = CGeometry::ApplyControls(time); result.Failed()) return result;
   NormalUpdated = true;
   WorldXYZUpdated = true;
   return QV_S_OK;

@@ -25,14 +25,14 @@ struct CParticle {
 
 // A copy has as many particles, but none of them alive.
 struct CParticlePool {
-  std::vector<CParticle> Particles;
+  Deferred<std::vector<CParticle>> Particles;
   int32_t LiveQuantity = 0;
 
   CParticlePool() = default;
-  CParticlePool(const CParticlePool& other) : Particles(other.Particles.size()) {}
+  CParticlePool(const CParticlePool& other) { Particles.Defer(other.Particles.size()); }
   CParticlePool& operator=(const CParticlePool& other) {
     if (Particles.size() == other.Particles.size()) return *this;
-    Particles.assign(other.Particles.size(), {});
+    Particles.Defer(other.Particles.size());
     LiveQuantity = 0;
     return *this;
   }
@@ -65,6 +65,9 @@ class CParticles : public Stored<CParticles, CGeometry, "CParticles", 2, 2>, pub
   Result ComputeBoundingBox() override;
 
  private:
+  bool HasOneData() const { return GeometryDataList.size() == 1 && GeometryDataList[0]; }
+  Result MakePool();
+
   int32_t describedQuantity = 0;
 };
 

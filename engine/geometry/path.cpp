@@ -52,7 +52,8 @@ CPath::CPath() {
 
 void CPath::Transfer(Record& record) {
   CSpatial::Transfer(record);
-  record.Level(Info);
+  static constexpr ClassInfo withOldUps{Info.name, Info.base, 1, 2, Info.id};
+  record.Level(hasOldUps ? withOldUps : Info);
   record.Array(CtrlXYZ);
   record.Array(CtrlUp);
   record.Value(PathType);
@@ -63,23 +64,33 @@ void CPath::Transfer(Record& record) {
   if (record.Reading()) FinishLoading(record);
 }
 
-// The terrain may not stand yet: a host that wants the path on it calls Update again.
+// An old path that the allowance doesn't cover stays as it was stored, until it is used.
 void CPath::FinishLoading(Record& record) {
   constexpr size_t sampleSize = 3 * sizeof(float) + sizeof(Vector);  // in the four lists of samples
-  const uint64_t memory = record.Allowance().Left();
-  const bool project = std::exchange(ProjectToTerrain, false);
-  static_cast<void>(Update(-1, std::min<uint64_t>(MOST_SAMPLES, memory / sampleSize)));
-  record.MayAllocate(std::min<uint64_t>(memory, Length.size() * sampleSize));
-  if (!record.Since(1, 3)) {
+  awaitsSamples = true;
+  hasOldUps = !record.Since(1, 3) && !CtrlUp.empty();
+  LoadAllowance& allowance = record.Allowance();
+  if (CtrlXYZ.empty() || (hasOldUps && allowance.Left() >= MOST_SAMPLES * sampleSize)) SampleAsLoaded();
+  allowance.Charge(Length.size() * sampleSize);
+}
+
+// The terrain may not stand yet: a host that wants the path on it calls Update again.
+void CPath::SampleAsLoaded() {
+  awaitsSamples = false;
+  const bool converts = std::exchange(hasOldUps, false);
+  const bool project = std::exchange(ProjectToTerrain, false), modified = Modified;
+  static_cast<void>(Update());
+  if (converts) {
     for (CQuaternion& up : CtrlUp) up = {up.y, up.z, up.w, up.x};  // w was stored first
     ConvertLegacyUpRotations(CtrlUp, CtrlDir);
   }
   ProjectToTerrain = project;
-  Modified = false;
+  Modified = modified;
 }
 
 void CPath::DescribeMembers(CMemberVisitor& visitor) {
   static constexpr std::array typeNames{u"PT_Linear", u"PT_Spline"};
+  MakeSamples();
   visitor.Open(u"CPath Member");
   visitor.Member(u"CtrlXYZ", &CtrlXYZ);
   visitor.Member(u"CtrlUp", &CtrlUp);
@@ -119,7 +130,9 @@ void CPath::DescribeMembers(CMemberVisitor& visitor) {
   CSpatial::DescribeMembers(visitor);
 }
 
-Result CPath::Update(int32_t first, size_t mostSamples) try {
+Result CPath::Update(int32_t first) try {
+  if (hasOldUps) SampleAsLoaded();
+  awaitsSamples = false;
   if (CtrlXYZ.empty()) {
     ClearPath();
     return QV_S_OK;
@@ -128,7 +141,7 @@ Result CPath::Update(int32_t first, size_t mostSamples) try {
   const float spacing = IsDraped() ? SampleDensity
                         : isLine   ? std::numeric_limits<float>::infinity()
                                    : SPLINE_SPACING;
-  const Result result = BuildSamples(static_cast<size_t>(std::max(first, 0)), spacing, mostSamples);
+  const Result result = BuildSamples(static_cast<size_t>(std::max(first, 0)), spacing);
   PrepareControlFrames();
   LineNormal.clear();
   if (IsDraped()) Drape();
@@ -148,6 +161,7 @@ void CPath::ClearPath() {
   const auto clear = [](auto&... lists) { (lists.clear(), ...); };
   clear(CtrlXYZ, CtrlUp, CubicX, CubicY, CubicZ, CtrlLocal, CtrlDir, LineNormal, CtrlWorldMatrix);
   ClearSamples();
+  awaitsSamples = hasOldUps = false;
   LocalBound.SetEmpty();
   Modified = true;
 }
@@ -210,16 +224,19 @@ Result CPath::UpAt(const Place& place, float length, CQuaternion& up) const {
 }
 
 Result CPath::GetPointAtLength(float length, Vector& point) const {
+  MakeSamples();
   if (Length.empty()) return QV_E_BADFORMAT;
   point = PointAt(FindLength(length));
   return QV_S_OK;
 }
 
 Result CPath::GetUpAtLength(float length, CQuaternion& up) const {
+  MakeSamples();
   return Length.empty() ? QV_E_BADFORMAT : UpAt(FindLength(length), length, up);
 }
 
 Result CPath::EvaluateWorld(float length, Vector& point, Vector& direction, CQuaternion& up) const {
+  MakeSamples();
   if (Length.empty()) return QV_E_BADFORMAT;
   const Place place = FindLength(length);
   point = Vec3TransformCoord(PointAt(place), WorldMatrix);
@@ -248,6 +265,7 @@ Result CPath::ApplyControls(Time time) {
 }
 
 void CPath::UpdateControlFrames() {
+  MakeSamples();
   const size_t count = std::min({CtrlLocal.size(), CtrlDir.size(), CtrlAtLength.size()});
   CtrlWorldMatrix.resize(CtrlLocal.size());
   for (size_t i = 0; i < count; ++i) {
@@ -269,12 +287,14 @@ void CPath::ListDataControlled(DataCollector& collector) {
 }
 
 Result CPath::ComputeBoundingBox() {
+  MakeSamples();
   WorldBound = LocalBound.Transformed(WorldMatrix);
   return QV_S_OK;
 }
 
 Result CPath::CollectChildBounds(CBound& bound, bool skipHidden) {
   if (!Active || (skipHidden && IsHide)) return QV_S_FALSE;
+  MakeSamples();
   std::vector<Vector> points = LineXYZ;
   for (Vector& point : points) point = Vec3TransformCoord(point, WorldMatrix);
   bound.SetFromPoints(points);

@@ -9,7 +9,7 @@
 namespace QV {
 
 // A curve in the scene along which objects move and turn. It can be draped over the terrain. Call Update when
-// control points or settings have changed.
+// control points or settings have changed. One that was loaded updates itself when it is first used.
 class CPath : public Stored<CPath, CSpatial, "CPath", 1, 3>, public CPathCurve {
  public:
   // Set for those who draw the path when its samples are new. Those of a copy are.
@@ -47,7 +47,13 @@ class CPath : public Stored<CPath, CSpatial, "CPath", 1, 3>, public CPathCurve {
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   // Control points before `first` are as they were at the last call; with -1 any may have changed.
-  Result Update(int32_t first = -1, size_t mostSamples = MOST_SAMPLES);
+  Result Update(int32_t first = -1);
+
+  // For those who read the computed lists of a loaded path before anything else has used it.
+  void MakeSamples() const {
+    if (awaitsSamples) const_cast<CPath*>(this)->SampleAsLoaded();
+  }
+
   void ClearPath();
 
   // Where a part of the path's length ends, from 0 to 1. Without samples all three fail with QV_E_BADFORMAT.
@@ -75,6 +81,10 @@ class CPath : public Stored<CPath, CSpatial, "CPath", 1, 3>, public CPathCurve {
   void PrepareControlFrames();
   void UpdateControlFrames();
   void FinishLoading(Record& record);
+  void SampleAsLoaded();
+
+  bool awaitsSamples = false;
+  bool hasOldUps = false;  // as before version 1.03: it takes the samples to convert them
 };
 
 // Before version 1.03 the ups were whole rotations; this leaves their roll about the path's direction.

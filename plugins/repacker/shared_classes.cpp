@@ -11,6 +11,7 @@
 #include "engine/geometry/geometry_classes.h"
 #include "engine/image/image_classes.h"
 #include "engine/scene/scene_classes.h"
+#include "engine/trees/tree_classes.h"
 #include "plugins/repacker/engine_classes.h"
 
 namespace QV {
@@ -29,6 +30,7 @@ void RegisterSharedClasses() {
   RegisterSceneObjectClasses();
   RegisterStyleControlClasses();
   RegisterTransformClasses();
+  RegisterTreeClasses();
 }
 
 }  // namespace QV

@@ -66,6 +66,9 @@ TEST_F(Files, FailuresAreTold) {
   EXPECT_EQ(GetFileSizeByPath(Path(u"none")), -1);
   EXPECT_EQ(WriteWholeFile(Path(u"none\\x"), bytes), QV_E_FILEIO);
   EXPECT_FALSE(FileExists(u""));
+  std::u16string deep;
+  while (deep.size() < 1'000'000) deep += u"a/";
+  EXPECT_FALSE(FileExists(deep));  // at once
   ASSERT_EQ(mkfifo((folder / "pipe").c_str(), 0600), 0);
   EXPECT_EQ(ReadWholeFile(Path(u"pipe"), bytes), QV_E_FILEIO);  // and doesn't wait for a writer
 }

@@ -1,8 +1,6 @@
 #include "engine/controls/material/material_layer_control.h"
 
-#include <span>
-
-#include "engine/core/animation/key_search.h"
+#include "engine/controls/keys.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/record.h"
 
@@ -39,19 +37,18 @@ Result CMaterialLayerControl::ApplyControls(Time time) {
   const CStandardMaterial* material = GetTarget();
   if (!material) return QV_E_INVALIDARG;
   KeyInterval keys;
-  size_t cursor = SharedLastIndex;
-  if (!ShareTimes.empty())
-    FindTimeInterval(MapRepeatTime(time), std::span<const Time>(ShareTimes), cursor, keys);
-  SharedLastIndex = static_cast<uint32_t>(cursor);
+  if (!ShareTimes.empty()) keys = FindTimesAround(MapRepeatTime(time), ShareTimes, SharedLastIndex);
 
   CMaterialValues sum;
   for (size_t index = 0; index < ChannelList.size(); ++index) {
     CMaterialDataControl* channel = ChannelList[index];
     if (!channel) continue;
     static_cast<void>(channel->ApplyControls(time));  // one that can't adds its values as they stand
+    // Only once: from then on the material holds the sum, which would feed on itself.
+    if (!channel->HasValues()) channel->SetValues(CMaterialValues::Of(*material));
     const float from = GetShare(keys.Previous, index);
     const float share = from + keys.Fraction * (GetShare(keys.Next, index) - from);
-    sum.Add(channel->HasValues() ? channel->Values : CMaterialValues::Of(*material), share);
+    sum.Add(channel->Values, share);
   }
   SetValues(sum);
   return QV_S_OK;

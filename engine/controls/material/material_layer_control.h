@@ -8,7 +8,7 @@
 namespace QV {
 
 // Adds up the values of its channels by their shares, which need not come to 1. Without share keys all
-// channels have the same.
+// channels have the same. One that never was Active keeps the values that the material had at first.
 class CMaterialLayerControl
     : public Stored<CMaterialLayerControl, CLayer<CMaterialDataControl>, "CMaterialLayerControl", 2, 2> {
  public:

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 
+#include "engine/controls/keys.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/record.h"
 #include "engine/core/spatial/uvw_map.h"
@@ -54,10 +55,7 @@ Result CUvwMapControl::ApplyControls(Time time) {
   const size_t count = map->UVW.size();
   if (UVWData.size() / UVWTime.size() < count) return QV_S_FALSE;
 
-  KeyInterval keys;
-  size_t cursor = LastIndex;
-  FindTimeInterval(MapRepeatTime(time), std::span<const Time>(UVWTime), cursor, keys);
-  LastIndex = static_cast<uint32_t>(cursor);
+  const KeyInterval keys = FindTimesAround(MapRepeatTime(time), UVWTime, LastIndex);
   const auto from = std::span(UVWData).subspan(keys.Previous * count, count);
   const auto to = std::span(UVWData).subspan(keys.Next * count, count);
   const auto blend = [fraction = keys.Fraction](const auto& a, const auto& b) {

@@ -1,5 +1,6 @@
 #include "engine/controls/media/anm_image_control.h"
 
+#include "engine/core/loader.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
@@ -17,8 +18,18 @@ void CAnmImageControl::Transfer(Record& record) {
   record.Link(AnmImage, record.Since(2, 1));
 }
 
+CBase* CAnmImageControl::GetStoredTarget() const {
+  return TargetImage ? TargetImage.Get() : CControl::GetStoredTarget();
+}
+
 void CAnmImageControl::TransferTarget(Record& record, bool wide) {
-  record.Link(TargetImage, wide);
+  CLink<CBase> target = GetStoredTarget();
+  record.Link(target, wide);
+  record.Later([this, target](const CLoadContext& context) {
+    TargetImage = dynamic_cast<CImage*>(context.Find(target));
+    Object = dynamic_cast<CTamor*>(context.Find(target));
+    return QV_S_OK;
+  });
 }
 
 void CAnmImageControl::ForEachPart(Parts& parts) {

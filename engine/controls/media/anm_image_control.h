@@ -11,13 +11,12 @@ namespace QV {
 class CAnmImageControl : public Stored<CAnmImageControl, CControl, "CAnmImageControl", 2, 1> {
  public:
   CPointer<CAnmImage> AnmImage;
-  CLink<CImage> TargetImage;  // stored in the place of Object
+  CLink<CImage> TargetImage;  // where there is one, it is stored and described in the place of Object
   uint32_t LastIndex = 0;     // the frame that was drawn last
 
   void Transfer(Record& record) override;
   void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
-  bool HasContent() override { return TargetImage || CControl::HasContent(); }
 
   // QV_S_FALSE where there is no frame to draw.
   Result ApplyControls(Time time) override;
@@ -30,6 +29,7 @@ class CAnmImageControl : public Stored<CAnmImageControl, CControl, "CAnmImageCon
   Time GetEndTime() const override;
 
  protected:
+  CBase* GetStoredTarget() const override;
   void TransferTarget(Record& record, bool wide) override;
 
  private:

@@ -177,6 +177,7 @@ void CFlexiData::SortMembers() {
 
 bool CFlexiData::IsReady() {
   SortMembers();
+  if (!dynamicControls.empty() && !dynamicControls.front()) PositionReady = false;  // its driver is gone
   return PositionReady;
 }
 
@@ -238,7 +239,7 @@ void CFlexiData::Drive(float lastTime, float time) {
 
 const CFlexiControl* CFlexiData::GetForerunner(const CFlexiControl& control) {
   SortMembers();
-  if (IsDriver(control)) return fixedControls.empty() ? nullptr : fixedControls.back();
+  if (IsDriver(control)) return fixedControls.empty() ? nullptr : fixedControls.back().Get();
   if (dynamicControls.empty()) return nullptr;
   const bool isLast = dynamicControls.back() == &control;
   return isLast ? dynamicControls[dynamicControls.size() - 2] : dynamicControls.front();

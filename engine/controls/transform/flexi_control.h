@@ -82,8 +82,8 @@ class CFlexiData : public Stored<CFlexiData, CControlSet<CFlexiControl>, "CFlexi
   void SortMembers();
 
   Personal<float> lastStep;  // in milliseconds
-  std::vector<CFlexiControl*> fixedControls;
-  std::vector<CFlexiControl*> dynamicControls;
+  std::vector<CLink<CFlexiControl>> fixedControls;
+  std::vector<CLink<CFlexiControl>> dynamicControls;
 };
 
 }  // namespace QV

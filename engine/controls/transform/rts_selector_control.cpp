@@ -53,10 +53,27 @@ CRTSSelectorControl::Selection CRTSSelectorControl::Select(Time time) {
   Selection selection;
   SearchAt(time, selection);
   const auto [start, end, priority] = selection.Best;
-  if (selection.IsExact) return selection;
+  if (selection.IsExact) return HandOver(selection, time);
   if (start != time) SearchAt(start, selection);
   else if (end != time && end != TIME_ENDLESS) SearchAt(end, selection);
   return selection;
+}
+
+// A clip still counts at its very end. Where another channel plays on, the blend has just arrived at that
+// one, and going back for a moment would flicker.
+CRTSSelectorControl::Selection CRTSSelectorControl::HandOver(const Selection& selection, Time time) {
+  const CRTSControl& channel = *GetChannel(selection.Channel);
+  const Time tick = std::max<Time>(channel.UnscaleTime(1), 1), next = AddTimes(time, tick);
+  Activity alone = Selection().Best;
+  if (AddTimes(selection.Best.Start, tick) <= time || channel.QueryLatestEvent(next, alone) != 1)
+    return selection;
+  Selection after;
+  SearchAt(next, after);
+  const bool playsOn = after.IsExact ? after.Best.Start < next : after.Best.Start == next;
+  if (playsOn) return after;
+  Selection again;  // the channels' priorities are those of the last search
+  SearchAt(time, again);
+  return again;
 }
 
 void CRTSSelectorControl::SearchAt(Time time, Selection& selection) {

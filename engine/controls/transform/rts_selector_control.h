@@ -33,6 +33,7 @@ class CRTSSelectorControl
     bool IsExact = false;
   };
   Selection Select(Time time);
+  Selection HandOver(const Selection& selection, Time time);
   void SearchAt(Time time, Selection& selection);
 
   // The channel that takes over from another one, and when.

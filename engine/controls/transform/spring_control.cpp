@@ -1,5 +1,6 @@
 #include "engine/controls/transform/spring_control.h"
 
+#include <algorithm>
 #include <array>
 
 #include "engine/core/member_visitor.h"
@@ -17,6 +18,11 @@ SpringMount GetMount(const CSpatial& target, const CSpringControl* parentSpring)
 }
 
 }  // namespace
+
+// Searching the set here would take long where all of its members go.
+CSpringControl::~CSpringControl() {
+  if (SpringData && !SpringData.IsPending()) SpringData->NoteChange();
+}
 
 void CSpringControl::Transfer(Record& record) {
   CRTSControl::Transfer(record);
@@ -124,6 +130,17 @@ void CSpringData::DescribeMembers(CMemberVisitor& visitor) {
   CTamor::DescribeMembers(visitor);
 }
 
+Result CSpringData::PrepareSave(CProgress* progress) {
+  std::erase_if(Members, [](const CLink<CSpringControl>& member) { return !member; });
+  return CTamor::PrepareSave(progress);
+}
+
+void CSpringData::RemoveControl(const CSpringControl* control) {
+  const auto entry = std::ranges::find(Members, control, &CLink<CSpringControl>::Get);
+  if (entry != Members.end()) Members.erase(entry);
+  NoteChange();
+}
+
 Result CSpringData::StepRoot(Time time, CSpringControl& root) {
   if (TakeChange()) BuildChains();
   const auto chain = chains.find(&root);
@@ -137,7 +154,7 @@ Result CSpringData::StepRoot(Time time, CSpringControl& root) {
   const bool swings = plays && TimeIntrval > 0;  // going back in time starts anew
   const bool holds = !plays && last && time > PlayStartTime;
   for (const auto& [control, parent] : chain->second) {
-    const CSpatial* target = control->GetTarget();
+    const CSpatial* target = control ? control->GetTarget() : nullptr;
     if (!target) continue;
     const SpringMount mount = GetMount(*target, parent);
     static_cast<CWorldParts&>(*control) =
@@ -152,7 +169,7 @@ Result CSpringData::StepRoot(Time time, CSpringControl& root) {
 void CSpringData::BuildChains() {
   struct Place {
     Chain* chain;
-    const CSpringControl* control;
+    CSpringControl* control;
   };
   std::unordered_map<const CSpatial*, Place> places;  // by the object that is moved
   chains.clear();

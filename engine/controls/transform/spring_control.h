@@ -20,6 +20,9 @@ class CSpringControl : public Stored<CSpringControl, CRTSControl, "CSpringContro
   Personal<std::optional<Time>> LastStep;  // of the springs that hang from this one too
 
   CSpringControl() { SlaveMode = ESlaveMode::SM_CURRENT_WORLD; }
+  CSpringControl(const CSpringControl&) = default;
+  CSpringControl& operator=(const CSpringControl&) = default;
+  ~CSpringControl() override;
 
   void Transfer(Record& record) override;
   void ForEachPart(Parts& parts) override;
@@ -50,14 +53,21 @@ class CSpringData : public Stored<CSpringData, CControlSet<CSpringControl>, "CSp
   void Transfer(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
+  // Closes the places of members that are gone.
+  Result PrepareSave(CProgress* progress) override;
+
+  void RemoveControl(const CSpringControl* control);
+
   // Moves a spring and those below it to a time. QV_S_FALSE when there is nothing to do, as for one that
   // hangs from another.
   Result StepRoot(Time time, CSpringControl& root);
 
  private:
+  friend class CSpringControl;
+
   struct Link {
-    CSpringControl* Control;
-    const CSpringControl* Parent;  // that moves the parent of this one's target
+    CLink<CSpringControl> Control;
+    CLink<CSpringControl> Parent;  // that moves the parent of this one's target
   };
   using Chain = std::vector<Link>;  // parents first
 

@@ -51,7 +51,7 @@ void CControl::DescribeMembers(CMemberVisitor& visitor) {
   static constexpr std::array repeatNames{u"RT_CLAMP", u"RT_WRAP", u"RT_CYCLE"};
   visitor.Open(u"CControl Member");
   visitor.EnumMember(u"Repeat", Repeat, repeatNames);
-  visitor.ObjectMember(u"Object", Object);
+  visitor.ObjectMember(u"Object", GetStoredTarget());
   visitor.Member(u"Frequency", &Frequency);
   visitor.Member(u"Weight", &Weight);
   visitor.Member(u"Priority", &Priority);

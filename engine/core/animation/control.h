@@ -27,7 +27,7 @@ class CControl : public Stored<CControl, CTamor, "CControl", 2, 4> {
   void Transfer(Record& record) override;
   void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
-  bool HasContent() override { return Object || CTamor::HasContent(); }
+  bool HasContent() override { return GetStoredTarget() || CTamor::HasContent(); }
 
   CBase* GetNextInChain() const override { return NextControl; }
   void SetNextControl(CControl* control);
@@ -105,6 +105,7 @@ class CControl : public Stored<CControl, CTamor, "CControl", 2, 4> {
   Result Assign(CControl& target, ReleaseList& released, const std::function<void()>& assignment) const;
 
   // For a control whose target is no scene object, and has a link of its own.
+  virtual CBase* GetStoredTarget() const { return Object; }
   virtual void TransferTarget(Record& record, bool wide);
 
   // Evaluates the controls of this control. QV_S_FALSE when it is not Active and has nothing to do itself.

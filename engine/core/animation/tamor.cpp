@@ -1,6 +1,7 @@
 #include "engine/core/animation/tamor.h"
 
 #include <algorithm>
+#include <new>
 
 #include "engine/core/animation/control.h"
 #include "engine/core/animation/data_collector.h"
@@ -90,15 +91,17 @@ Result CTamor::InsertControlBefore(CControl* existing, CControl* control) {
   return QV_S_OK;
 }
 
-Result CTamor::UpdateControls(Time time) {
+Result CTamor::UpdateControls(Time time) try {
   for (CControl* control = Controls; control; control = control->NextControl) {
     if (const Result result = control->UpdateControls(time); result.Failed()) return result;
     static_cast<void>(control->ApplyTransform());
   }
   return QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
-Result CTamor::ApplyControls(Time time) {
+Result CTamor::ApplyControls(Time time) try {
   for (CControl* control = Controls; control; control = control->NextControl) {
     if (const Result result = control->ApplyControls(time); result.Failed()) return result;
     if (const Result result = control->ApplyData(); result.Failed()) return result;
@@ -107,6 +110,8 @@ Result CTamor::ApplyControls(Time time) {
     if (const Result result = control->ApplyControls(time); result.Failed()) return result;
   }
   return QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
 Result CTamor::CollectDataControlledObjects(std::set<CTamor*>& objects) try {

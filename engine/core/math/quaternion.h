@@ -15,7 +15,9 @@ struct CQuaternion {
 
   // Turns about the axis, of any length, by an angle in radians.
   [[nodiscard]] static CQuaternion MakeRotationAxis(const CVector3<float>& axis, float angle);
+  void SetRotationAxis(const CVector3<float>& axis, float angle) { *this = MakeRotationAxis(axis, angle); }
 
+  void SetFromMatrix3(const CMatrix3& rotation);
   [[nodiscard]] CMatrix3 ToMatrix3() const;
 
   // The older revision multiplies in the other order: what both share calls MultiplyQuaternion.
@@ -62,6 +64,10 @@ inline CQuaternion& CQuaternion::operator*=(const CQuaternion& q) {
 }
 
 [[nodiscard]] CQuaternion QuaternionFromMatrix3(const CMatrix3& rotation);
+
+inline void CQuaternion::SetFromMatrix3(const CMatrix3& rotation) {
+  *this = QuaternionFromMatrix3(rotation);
+}
 
 // From a at t = 0 to b at t = 1, the shorter way round.
 [[nodiscard]] inline CQuaternion QuaternionSlerp(const CQuaternion& a, const CQuaternion& b, float t) {

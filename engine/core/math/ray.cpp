@@ -6,7 +6,7 @@ namespace QV {
 
 std::optional<RayHit> IntersectRayTriangle(const CVector3<float>& p0, const CVector3<float>& p1,
                                            const CVector3<float>& p2, const CVector3<float>& origin,
-                                           const CVector3<float>& direction, bool bothSides) {
+                                           const CVector3<float>& direction, bool bothSides, bool withEdges) {
   CVector3<float> normal = (p1 - p0).Cross(p2 - p0);
   normal.Normalize();
   const float approach = normal.Dot(direction);
@@ -15,9 +15,10 @@ std::optional<RayHit> IntersectRayTriangle(const CVector3<float>& p0, const CVec
   const float t = (normal.Dot(p0) - normal.Dot(origin)) / approach;
   if (t < 0) return std::nullopt;
   const CVector3<float> hit = origin + direction * t;  // not a number when the ray runs along the plane
-  const bool inside = IsLeftOfEdge(p0, p1, hit, normal) && IsLeftOfEdge(p1, p2, hit, normal) &&
-                      IsLeftOfEdge(p2, p0, hit, normal);
-  if (!inside) return std::nullopt;
+  const auto within = [&](const CVector3<float>& a, const CVector3<float>& b) {
+    return withEdges ? (b - a).Cross(hit - a).Dot(normal) >= 0 : IsLeftOfEdge(a, b, hit, normal);
+  };
+  if (!within(p0, p1) || !within(p1, p2) || !within(p2, p0)) return std::nullopt;
   return RayHit{hit, normal};
 }
 

@@ -19,12 +19,13 @@ constexpr bool IsLeftOfEdge(const CVector3<float>& a, const CVector3<float>& b, 
   return (b - a).Cross(corner - a).Dot(normal) > 0;
 }
 
-// Where a ray meets a triangle; its edges and corners don't belong to it. The front face is the one whose
-// corners run counter-clockwise, and a ray that comes from behind counts only with both sides.
+// Where a ray meets a triangle; its edges and corners belong to it only on request. The front face is the one
+// whose corners run counter-clockwise, and a ray that comes from behind counts only with both sides.
 [[nodiscard]] std::optional<RayHit> IntersectRayTriangle(const CVector3<float>& p0, const CVector3<float>& p1,
                                                          const CVector3<float>& p2,
                                                          const CVector3<float>& origin,
-                                                         const CVector3<float>& direction, bool bothSides);
+                                                         const CVector3<float>& direction, bool bothSides,
+                                                         bool withEdges = false);
 
 struct TriangleHit : RayHit {
   uint32_t Index;  // of the triangle

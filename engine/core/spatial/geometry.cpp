@@ -29,10 +29,9 @@ void CGeometry::Transfer(Record& record) {
     record.Link(following.TransformBy);
   });
   if (!record.Since(2, 5)) return;
-  for (CBuffer<CVector3<float>>* vertices : {&WorldXYZ, &WorldNormal}) {
+  for (WorldVertices* vertices : {&WorldXYZ, &WorldNormal}) {
     const size_t count = record.Count(vertices->size(), 0);
-    if (record.Reading() && record.MayAllocate(count * sizeof(CVector3<float>)))
-      record.Check(vertices->Set(count));
+    if (record.Reading()) vertices->Defer(count);
   }
 }
 
@@ -56,8 +55,8 @@ void CGeometry::ForEachPart(Parts& parts) {
 
 void CGeometry::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CGeometry Member");
-  visitor.Member(u"WorldXYZ", &WorldXYZ);
-  visitor.Member(u"WorldNormal", &WorldNormal);
+  visitor.Member(u"WorldXYZ", WorldXYZ.Described());
+  visitor.Member(u"WorldNormal", WorldNormal.Described());
   visitor.Member(u"IsBone", &IsBone);
   visitor.Member(u"UpdateDynamicWorldBoundFromVertex", &UpdateDynamicWorldBoundFromVertex);
   visitor.Member(u"NormalUpdated", &NormalUpdated);
@@ -79,10 +78,8 @@ void CGeometry::DescribeMembers(CMemberVisitor& visitor) {
 Result CGeometry::ResolveReferences(const CLoadContext& context) {
   const CGeometryData* data = GeometryDataList.empty() ? nullptr : GeometryDataList[0].Get();
   if (data && context.StoredVersion(Info) < 205) {
-    const uint64_t vertices = data->XYZ.size() + data->Normal.size();
-    if (!context.Allowance().Spend(vertices * sizeof(CVector3<float>))) return QV_E_OUTOFMEMORY;
-    if (const Result result = WorldXYZ.Set(data->XYZ.size()); result.Failed()) return result;
-    if (const Result result = WorldNormal.Set(data->Normal.size()); result.Failed()) return result;
+    WorldXYZ.Defer(data->XYZ.size());
+    WorldNormal.Defer(data->Normal.size());
   }
   return CSpatial::ResolveReferences(context);
 }
@@ -99,6 +96,21 @@ Result CGeometry::ResolveOwnNames(CBase& root) {
 Result CGeometry::UpdateControls(Time time) {
   IsDynamic = false;
   return CSpatial::UpdateControls(time);
+}
+
+bool CGeometry::IsUnfounded(size_t count) const {
+  constexpr size_t harmless = 1 << 16;
+  return count > harmless && std::ranges::none_of(GeometryDataList, [count](const CGeometryData* data) {
+           return data && std::max(data->XYZ.size(), data->Normal.size()) >= count;
+         });
+}
+
+// Vertices that nothing has given a place are not worth their memory.
+Result CGeometry::ApplyControls(Time time) {
+  for (WorldVertices* vertices : {&WorldXYZ, &WorldNormal}) {
+    if (vertices->IsDeferred() && IsUnfounded(vertices->size())) vertices->Clear();
+  }
+  return CSpatial::ApplyControls(time);
 }
 
 void CGeometry::ListDataControlled(DataCollector& collector) {
@@ -122,13 +134,18 @@ Result CGeometry::ComputeBoundingBox() {
     }
   }
   if (corners) WorldBound.SetFromPoints(*corners);
-  else WorldBound.SetFromPoints(WorldXYZ);
+  else BoundWorldXYZ(WorldBound);
   return QV_S_OK;
+}
+
+void CGeometry::BoundWorldXYZ(CBound& bound) const {
+  if (WorldXYZ.IsDeferred()) bound.SetEmpty();  // all at the origin
+  else bound.SetFromPoints(WorldXYZ);
 }
 
 Result CGeometry::CollectChildBounds(CBound& bound, bool skipHidden) {
   if (skipHidden && IsHide) return QV_S_FALSE;
-  bound.SetFromPoints(WorldXYZ);
+  BoundWorldXYZ(bound);
   return QV_S_OK;
 }
 

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "engine/core/deferred.h"
 #include "engine/core/spatial/bounding_box.h"
 #include "engine/core/spatial/geometry_data.h"
 #include "engine/core/spatial/spatial.h"
@@ -18,9 +19,10 @@ class CGeometry : public Stored<CGeometry, CSpatial, "CGeometry", 2, 5> {
     CLink<CSpatial> TransformBy;
   };
   using DataList = std::vector<CPointer<CGeometryData>>;
+  using WorldVertices = Deferred<CBuffer<CVector3<float>>>;
 
-  CBuffer<CVector3<float>> WorldXYZ;
-  CBuffer<CVector3<float>> WorldNormal;
+  WorldVertices WorldXYZ;
+  WorldVertices WorldNormal;
   CPointer<CGeometryData> GeometryData;
   DataList GeometryDataList;
   bool IsBone = false;
@@ -37,6 +39,7 @@ class CGeometry : public Stored<CGeometry, CSpatial, "CGeometry", 2, 5> {
   Result ResolveReferences(const CLoadContext& context) override;
 
   Result UpdateControls(Time time) override;
+  Result ApplyControls(Time time) override;
   void ListDataControlled(DataCollector& collector) override;
   int32_t GetMinimumUpdateDepth() const override { return 0x100000; }  // after all that is no geometry
   Result ComputeBoundingBox() override;
@@ -61,8 +64,12 @@ class CGeometry : public Stored<CGeometry, CSpatial, "CGeometry", 2, 5> {
   virtual CPointer<CGeometryData> MakeInlineData() const { return MakeObject<CGeometryData>(); }
   Result ResolveOwnNames(CBase& root) override;
 
+  // Whether a stored number of vertices is large, and more than any of the geometry's data has.
+  bool IsUnfounded(size_t count) const;
+
  private:
   void TransferInlineData(Record& record);
+  void BoundWorldXYZ(CBound& bound) const;
 };
 
 }  // namespace QV

@@ -42,14 +42,18 @@ void CNode::DescribeMembers(CMemberVisitor& visitor) {
   CSpatial::DescribeMembers(visitor);
 }
 
-// A file can name a child twice, or give it to two nodes: it stays with the first.
+// Nodes can share a child, as an assignment leaves them: the first one is its parent, and has it only once.
 Result CNode::ResolveReferences(const CLoadContext& context) {
   std::erase_if(Children, [this](const CPointer<CSpatial>& child) {
-    if (!child || child->Parent) return true;
-    child->SetParent(this);
+    if (!child || child->Parent == this) return true;
+    if (!child->Parent) child->SetParent(this);
     return false;
   });
   return CSpatial::ResolveReferences(context);
+}
+
+void CNode::DropSharedChildren() {
+  std::erase_if(Children, [this](const CPointer<CSpatial>& child) { return child->Parent != this; });
 }
 
 Result CNode::AddChild(CSpatial* child) {
@@ -95,6 +99,34 @@ CPointer<CSpatial> CNode::ReplaceChild(size_t index, CSpatial* child) {
 int32_t CNode::IndexOfChild(const CSpatial* child) const {
   const auto entry = std::ranges::find(Children, child, &CPointer<CSpatial>::Get);
   return entry == Children.end() ? -1 : static_cast<int32_t>(entry - Children.begin());
+}
+
+Result CNode::CopySubtreeWithMap(PointerMap& map, CPointer<CNode>& copy,
+                                 std::optional<int32_t> customID) const {
+  std::vector<std::pair<const CSpatial*, CNode*>> waiting{{this, nullptr}};  // each with its copy's parent
+  for (size_t i = 0; i < waiting.size(); ++i) {
+    const auto [source, parent] = waiting[i];
+    const auto* node = dynamic_cast<const CNode*>(source);
+    if (parent && node && customID && node->CustomID != *customID) continue;
+
+    const bool isKnown = map.contains(source);
+    CPointer<CBase> made = isKnown ? map[source] : nullptr;
+    Result result = isKnown ? QV_S_OK : source->CreateCopy(made);
+    if (result.Ok() && parent) result = parent->AddChild(static_cast<CSpatial*>(made.Get()));
+    if (result.Failed()) return result;
+    if (!parent) copy = static_cast<CNode*>(made.Get());
+    if (isKnown || result == QV_S_FALSE) continue;
+
+    map.emplace(source, made);
+    if (!node) continue;
+    for (CSpatial* child : node->Children) waiting.emplace_back(child, static_cast<CNode*>(made.Get()));
+  }
+  return QV_S_OK;
+}
+
+Result CNode::CopySubtree(CPointer<CNode>& copy, std::optional<int32_t> customID) const {
+  PointerMap map;
+  return CopySubtreeWithMap(map, copy, customID);
 }
 
 Result CNode::CollectObjects(std::vector<CSpatial*>& objects) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "engine/core/spatial/spatial.h"
@@ -35,6 +36,12 @@ class CNode : public Stored<CNode, CSpatial, "CNode", 2, 5> {
   }
   int32_t IndexOfChild(const CSpatial* child) const;
 
+  // A copy with copies of the children, and of theirs, but nothing else that they have. With an identifier,
+  // nodes that have another CustomID are left out. What the map knows already is not copied again.
+  Result CopySubtreeWithMap(PointerMap& map, CPointer<CNode>& copy,
+                            std::optional<int32_t> customID = {}) const;
+  Result CopySubtree(CPointer<CNode>& copy, std::optional<int32_t> customID = {}) const;
+
   Result CollectObjects(std::vector<CSpatial*>& objects) override;
   void ListDataControlled(DataCollector& collector) override;
   Result ComputeBoundingBox() override;
@@ -43,6 +50,9 @@ class CNode : public Stored<CNode, CSpatial, "CNode", 2, 5> {
   // Only nodes that have the identifier match, and what is no node.
   CBase* FindByNameWithCustomID(int32_t customID, const Search& search) override;
   void FindAllByNameWithCustomID(std::vector<CBase*>& found, int32_t customID, const Search& search) override;
+
+ protected:
+  void DropSharedChildren();  // after a load, for nodes that have to be the parent of each
 };
 
 }  // namespace QV

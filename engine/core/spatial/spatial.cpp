@@ -45,10 +45,14 @@ void CSpatial::Transfer(Record& record) {
 }
 
 void CSpatial::ForEachPart(Parts& parts) {
+  ForEachSpatialPart(parts, 0);
+}
+
+void CSpatial::ForEachSpatialPart(Parts& parts, unsigned meshRules) {
   CTamor::ForEachPart(parts);
-  parts.Own(ExtraSubObject, Parts::Evaluated);
-  parts.Own(SubObject, Parts::Evaluated);
-  parts.Own(BoundingMeshes);
+  parts.Own(ExtraSubObject, Parts::Evaluated | Parts::Unresolved);
+  parts.Own(SubObject, Parts::Evaluated | Parts::Unresolved);
+  parts.Own(BoundingMeshes, meshRules);
   parts.Owner(Parent);
 }
 

@@ -81,6 +81,7 @@ class CSpatial : public Stored<CSpatial, CTamor, "CSpatial", 2, 7>, public CWorl
   }
 
  protected:
+  void ForEachSpatialPart(Parts& parts, unsigned meshRules);  // where a class has rules for BoundingMeshes
   Result ComputeDataUpdateDepth(Time time, DepthCounter& depth);
 
  private:

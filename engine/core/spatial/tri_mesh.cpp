@@ -1,6 +1,7 @@
 #include "engine/core/spatial/tri_mesh.h"
 
 #include <algorithm>
+#include <new>
 
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
@@ -36,7 +37,7 @@ Result CTriMesh::RestoreVertices() {
   return WorldNormal.Set(data->Normal.size(), data->Normal.data());
 }
 
-Result CTriMesh::ApplyControls(Time time) {
+Result CTriMesh::ApplyControls(Time time) try {
   NormalUpdated = false;
   WorldXYZUpdated = false;
   if (const Result result = RestoreVertices(); result.Failed()) return result;
@@ -44,6 +45,8 @@ Result CTriMesh::ApplyControls(Time time) {
   MoveToWorld();
   UpdateNormals();
   return QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
 void CTriMesh::UpdateNormals() {

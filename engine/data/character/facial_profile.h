@@ -32,8 +32,8 @@ class CFacialProfile : public Stored<CFacialProfile, CCustomData, "CFacialProfil
 
   CLink<CBase> HeadRoot;
   BoneGroup Viseme, Expression, LeftEye, RightEye, Head, Jaw;
-  BoneMap<EyeLookAt> LeftLookAtMap,
-      RightLookAtMap;  // a clone has them for the bones that were cloned with it
+  BoneMap<EyeLookAt> LeftLookAtMap;  // in a clone, only for the bones that were cloned with it
+  BoneMap<EyeLookAt> RightLookAtMap;
   BoneList UpperEyelidBlinkBoneL, LowerEyelidBlinkBoneL;
   BoneList UpperEyelidBlinkBoneR, LowerEyelidBlinkBoneR;
 

@@ -69,8 +69,8 @@ void CCameraSwitcher::TransferWithKeys(Record& record) {
 
 void CCameraSwitcher::ForEachPart(Parts& parts) {
   CTamor::ForEachPart(parts);
-  parts.Own(OwnCamera);
-  parts.Own(SubObject);
+  parts.Own(OwnCamera, Parts::Unresolved);
+  parts.Own(SubObject, Parts::Unresolved);
   parts.Refer(SelectedCamera, Parts::NullIfOutside);
   parts.Refer(UpdatedCamera, Parts::NullIfOutside);
   parts.Refer(FollowCamera, Parts::NullIfOutside);

@@ -16,8 +16,8 @@ void CImageLight::Transfer(Record& record) {
 }
 
 void CImageLight::ForEachPart(Parts& parts) {
-  CSpatial::ForEachPart(parts);
-  parts.Own(AttachedObject, Parts::SharedByCopy);
+  ForEachSpatialPart(parts, Parts::Unresolved);
+  parts.Own(AttachedObject, Parts::SharedByCopy | Parts::Unresolved);
   parts.Own(VideoTrack, Parts::SharedByCopy);
 }
 

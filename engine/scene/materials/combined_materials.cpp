@@ -9,23 +9,30 @@
 
 namespace QV {
 
-void CCombinedMaterial::Invalidate() {
-  for (const CPointer<CBase>& part : GetMaterials()) {
-    if (auto* material = dynamic_cast<CMaterialBase*>(part.Get())) material->Invalidate();
+std::vector<CMaterialBase*> CCombinedMaterial::GetIngredients() const {
+  std::vector<CMaterialBase*> ingredients;
+  Walk walk(Walk::Started);
+  for (const CPointer<CBase>& part : GetMaterials()) walk.Start(part);
+  while (CBase* object = walk.Next()) {
+    if (const auto* combined = dynamic_cast<CCombinedMaterial*>(object)) {
+      for (const CPointer<CBase>& part : combined->GetMaterials()) walk.Start(part);
+    } else if (auto* material = dynamic_cast<CMaterialBase*>(object)) {
+      ingredients.push_back(material);
+    }
   }
+  return ingredients;
+}
+
+void CCombinedMaterial::Invalidate() {
+  for (CMaterialBase* material : GetIngredients()) material->Invalidate();
 }
 
 void CCombinedMaterial::Validate() {
-  for (const CPointer<CBase>& part : GetMaterials()) {
-    if (auto* material = dynamic_cast<CMaterialBase*>(part.Get())) material->Validate();
-  }
+  for (CMaterialBase* material : GetIngredients()) material->Validate();
 }
 
 bool CCombinedMaterial::IsValid() const {
-  return std::ranges::all_of(GetMaterials(), [](const CPointer<CBase>& part) {
-    const auto* material = dynamic_cast<CMaterialBase*>(part.Get());
-    return !material || material->IsValid();
-  });
+  return std::ranges::all_of(GetIngredients(), &CMaterialBase::IsValid);
 }
 
 void CCombinedMaterial::ListDataControlled(DataCollector& collector) {

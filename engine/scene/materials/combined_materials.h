@@ -16,6 +16,10 @@ class CCombinedMaterial : public CMaterial {
 
  protected:
   virtual std::vector<CPointer<CBase>> GetMaterials() const = 0;
+
+ private:
+  // All materials below this one that are not combined themselves, each once.
+  std::vector<CMaterialBase*> GetIngredients() const;
 };
 
 // Materials for the parts of a surface, which know theirs by its place in the list. Places can be empty.

@@ -12,7 +12,7 @@ void CObjectList::Transfer(Record& record) {
 }
 
 void CObjectList::ForEachPart(Parts& parts) {
-  parts.Own(Elements);
+  parts.Own(Elements, Parts::Unresolved);
 }
 
 }  // namespace QV

@@ -1,6 +1,7 @@
 #include "engine/scene/nodes/sel_node.h"
 
 #include <algorithm>
+#include <ranges>
 #include <string>
 #include <utility>
 
@@ -14,10 +15,10 @@
 namespace QV {
 namespace {
 
-// Lets objects do something one after the other, those first on which others depend.
-template <typename Object, typename Objects>
-Result EvaluateByDepth(const Objects& objects, Time time, Result (Object::*getDepth)(Time, DepthCounter&),
-                       Result (Object::*evaluate)(Time)) {
+// Those first on which others depend.
+template <typename Object>
+Result SortByDepth(std::vector<Object*>& objects, Time time,
+                   Result (Object::*getDepth)(Time, DepthCounter&)) {
   for (Object* object : objects) object->Dirty = true;
   std::vector<std::pair<int32_t, Object*>> order;
   for (Object* object : objects) {
@@ -26,9 +27,7 @@ Result EvaluateByDepth(const Objects& objects, Time time, Result (Object::*getDe
     order.emplace_back(depth, object);
   }
   std::ranges::stable_sort(order, {}, &std::pair<int32_t, Object*>::first);
-  for (const auto& [depth, object] : order) {
-    if (const Result result = (object->*evaluate)(time); result.Failed()) return result;
-  }
+  std::ranges::copy(std::views::values(order), objects.begin());
   return QV_S_OK;
 }
 
@@ -106,6 +105,7 @@ Result CSelNode::ResolveReferences(const CLoadContext& context) {
     }
   }
   const Result result = CNode::ResolveReferences(context);
+  DropSharedChildren();
   for (auto& [identifier, child] : MapInfo) {
     if (child && child->Parent != this) child = nullptr;
   }
@@ -241,25 +241,41 @@ int64_t CSelNode::Select() {
   return SelNodeNo = MapInfo.empty() ? -1 : static_cast<int32_t>(MapInfo.begin()->first);
 }
 
+// What lies below two identifiers goes by the later one.
 void CSelNode::ActivateOnly(int64_t shown) {
   const std::set<const CSpatial*> children(Children.begin(), Children.end());
-  for (const auto& [identifier, child] : MapInfo) {
-    if (!children.contains(child)) continue;
-    Walk walk(child.Get());
+  Walk walk;
+  for (const auto& [identifier, child] : std::views::reverse(MapInfo)) {
+    if (children.contains(child)) walk.Start(child);
     while (CBase* object = walk.Next()) {
       if (auto* spatial = dynamic_cast<CSpatial*>(object)) spatial->Active = identifier == shown;
     }
   }
 }
 
-// What it shows can lead back to it through a plain link.
+// What it shows can lead to further selectors, on many ways and back to this one: they take their turns here,
+// each one once.
 Result CSelNode::ApplyControls(Time time) {
-  if (std::exchange(evaluating.value, true)) return QV_S_FALSE;
-  const struct Reset {
-    bool& flag;
-    ~Reset() { flag = false; }
-  } reset{evaluating};
+  std::vector<Step> steps;
+  std::set<const CSelNode*> met;
+  Result result = Show(time, steps);
+  while (result.Ok() && !steps.empty()) {
+    const auto [object, shown] = steps.back();
+    steps.pop_back();
+    auto* selector = dynamic_cast<CSelNode*>(object);
+    if (!selector) {
+      result = object->ApplyControls(time);
+    } else if (shown) {
+      result = shown->ComputeBoundingBox();
+      if (result.Ok()) selector->WorldBound = shown->WorldBound;
+    } else if (selector != this && met.insert(selector).second) {
+      result = selector->Show(time, steps);
+    }
+  }
+  return result;
+}
 
+Result CSelNode::Show(Time time, std::vector<Step>& steps) {
   RtLayer = Layer;
   if (const Result result = CSpatial::ApplyControls(time); result.Failed()) return result;
   const int64_t identifier = Select();
@@ -268,20 +284,18 @@ Result CSelNode::ApplyControls(Time time) {
   if (!shown) return QV_S_OK;
 
   std::vector<CSpatial*> objects;
-  if (const Result result = shown->CollectObjects(objects); result.Failed()) return result;
-  Result result = EvaluateByDepth<CSpatial>(objects, time, &CSpatial::GetDataUpdateDepthWithParent,
-                                            &CSpatial::UpdateControls);
-  if (result.Failed()) return result;
+  Result result = shown->CollectObjects(objects);
+  if (result.Ok()) result = SortByDepth(objects, time, &CSpatial::GetDataUpdateDepthWithParent);
+  for (size_t i = 0; result.Ok() && i < objects.size(); ++i) result = objects[i]->UpdateControls(time);
 
-  std::set<CTamor*> dataControlled;
-  result = shown->CollectDataControlledObjects(dataControlled);
+  std::set<CTamor*> collected;
+  if (result.Ok()) result = shown->CollectDataControlledObjects(collected);
+  std::vector<CTamor*> dataControlled(collected.begin(), collected.end());
+  if (result.Ok()) result = SortByDepth(dataControlled, time, &CTamor::GetDataUpdateDepth);
   if (result.Failed()) return result;
-  result = EvaluateByDepth<CTamor>(dataControlled, time, &CTamor::GetDataUpdateDepth, &CTamor::ApplyControls);
-  if (result.Failed()) return result;
-
-  result = shown->ComputeBoundingBox();
-  if (result.Ok()) WorldBound = shown->WorldBound;
-  return result;
+  steps.push_back({this, shown});
+  for (CTamor* object : std::views::reverse(dataControlled)) steps.push_back({object});
+  return QV_S_OK;
 }
 
 }  // namespace QV

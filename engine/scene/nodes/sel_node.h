@@ -29,6 +29,7 @@ class CSelNode : public Stored<CSelNode, CNode, "CSelNode", 1, 4> {
 
   void Transfer(Record& record) override;
   void ForEachPart(Parts& parts) override;
+  bool StartsEvaluations() const override { return true; }
   void DescribeMembers(CMemberVisitor& visitor) override;
   bool HasContent() override { return !MapInfo.empty() || CNode::HasContent(); }
   Result ResolveReferences(const CLoadContext& context) override;
@@ -62,12 +63,17 @@ class CSelNode : public Stored<CSelNode, CNode, "CSelNode", 1, 4> {
   Result ResolveOwnNames(CBase& root) override;
 
  private:
+  // What an evaluation has still to do, last first: an object's data, or the bound of what a selector shows.
+  struct Step {
+    CTamor* object;
+    CSpatial* shown = nullptr;
+  };
+  Result Show(Time time, std::vector<Step>& steps);
+
   void GiveChildrenTo(CSelNode* parent);
   void DropUnregistered();  // children without identifiers, and references of identifiers without children
   int64_t Select();
   void ActivateOnly(int64_t identifier);
-
-  Personal<bool> evaluating;
 };
 
 }  // namespace QV

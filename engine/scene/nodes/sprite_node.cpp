@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <new>
+#include <set>
 #include <utility>
 
 #include "engine/core/animation/data_collector.h"
@@ -35,6 +36,31 @@ void CSpriteNode::ForEachPart(Parts& parts) {
   parts.Owner(PreviousSprite);
 }
 
+void CSpriteNode::EnumerateSubObjects(CSubObjectVisitor& visitor) {
+  visitor.Visit(PivotNode, true);
+  visitor.OpenLevel();
+  visitor.Visit(SubPivotHolder, true);
+  visitor.OpenLevel();
+  visitor.Visit(SpriteSelector, true);
+  std::set<uint32_t> named;
+  for (const CPointer<CSpatial>& child : Children) {
+    const auto* sprite = dynamic_cast<CSpriteNode*>(child.Get());
+    if (sprite) named.insert(sprite->AttachingSubPivotID);
+    visitor.Visit(sprite ? GetSubPivot(sprite->AttachingSubPivotID) : nullptr, true);
+    visitor.OpenLevel();
+    visitor.Visit(child, true);
+    visitor.CloseLevel();
+  }
+  for (const auto& [number, node] : SubPivots) {
+    if (!named.contains(number)) visitor.Visit(node, true);
+  }
+  visitor.CloseLevel();
+  visitor.CloseLevel();
+  for (const CPointer<CSpatial>& element : Elements) visitor.Visit(element, true);
+  PartEnumerator enumerator(visitor);
+  CSpatial::ForEachPart(enumerator);
+}
+
 void CSpriteNode::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CSpriteNode Member");
   visitor.ObjectMember(u"Previous Sprite", PreviousSprite);
@@ -45,6 +71,7 @@ void CSpriteNode::DescribeMembers(CMemberVisitor& visitor) {
 
 Result CSpriteNode::ResolveReferences(const CLoadContext& context) {
   const Result result = CNode::ResolveReferences(context);
+  DropSharedChildren();
   Attach();
   return result;
 }
@@ -63,7 +90,11 @@ void CSpriteNode::Attach() {
   };
   CSpatial* holder = hang(SubPivotHolder, hang(PivotNode, this));
   hang(SpriteSelector, holder);
-  for (auto& [number, node] : SubPivots) hang(node, holder);
+  std::set<const CSpatial*> hung;  // a sub-pivot may have several numbers
+  for (auto& [number, node] : SubPivots) {
+    if (!hung.contains(node)) hang(node, holder);
+    if (node) hung.insert(node);
+  }
   for (CPointer<CSpatial>& element : Elements) hang(element, this);
   for (const CPointer<CSpatial>& child : Children) {
     auto* sprite = dynamic_cast<CSpriteNode*>(child.Get());
@@ -72,17 +103,14 @@ void CSpriteNode::Attach() {
   }
 }
 
-// Leaves the parts alone that a copy in the making still shares with its source.
 void CSpriteNode::Detach() {
   for (const CPointer<CSpatial>& child : Children) {
     auto* sprite = dynamic_cast<CSpriteNode*>(child.Get());
     if (sprite && sprite->PreviousSprite == this)
       sprite->AttachToSubPivot(nullptr, nullptr, sprite->AttachingSubPivotID);
   }
-  bool own = false;  // the first part hangs below this very object
-  static_cast<void>(VisitParts([&](CSpatial& part) {
-    own = own || part.Parent == this;
-    if (own) part.SetParent(nullptr);
+  static_cast<void>(VisitParts([](CSpatial& part) {
+    part.SetParent(nullptr);
     return QV_S_OK;
   }));
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <map>
-#include <set>
 #include <vector>
 
 #include "engine/scene/nodes/sel_node.h"
@@ -20,13 +19,9 @@ class CSpriteNode : public Stored<CSpriteNode, CNode, "CSpriteNode", 1, 0> {
   std::map<uint32_t, CPointer<CSpatial>> SubPivots;
   std::vector<CPointer<CSpatial>> Elements;  // hang below the sprite itself
 
-  CSpriteNode() = default;
-  CSpriteNode(const CSpriteNode&) = default;
-  CSpriteNode& operator=(const CSpriteNode&) = default;
-  ~CSpriteNode() override { Detach(); }
-
   void Transfer(Record& record) override;
   void ForEachPart(Parts& parts) override;
+  void EnumerateSubObjects(CSubObjectVisitor& visitor) override;  // nested as they move with each other
   void DescribeMembers(CMemberVisitor& visitor) override;
   Result ResolveReferences(const CLoadContext& context) override;
   Result AssignTo(CBase* target, ReleaseList& released) override;  // hands over all that hangs below

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <exception>
+#include <new>
 #include <utility>
 
 namespace Sylvrane {
@@ -14,10 +15,12 @@ CSylvraneRT::CSylvraneRT(bool bTextureFlip, int32_t nNumWindMatrices)
 
 template <class Body>
 bool CSylvraneRT::Guard(const char* szCall, Body&& body) {
+  m_bLackedMemory = false;
   try {
     body();
     return true;
   } catch (const std::exception& error) {
+    m_bLackedMemory = dynamic_cast<const std::bad_alloc*>(&error) != nullptr;
     m_strCurrentError = std::string(szCall) + " - failed [" + error.what() + "]";
   } catch (...) {
     m_strCurrentError = std::string(szCall) + " - threw an unknown system exception";
@@ -162,27 +165,35 @@ void CSylvraneRT::SetFrondWindMethod(int32_t nMethod) {
   SetMethod("SetFrondWindMethod", m_cFrondGeometry.m_sWind.m_nMethod, nMethod);
 }
 
-bool CSylvraneRT::Compute(const SylMatrix* pTransform, int32_t nSeed, bool bCompositeStrips) {
+int32_t CSylvraneRT::SettleModel(int32_t nSeed) {
+  m_cEngine.SizeLeaves();
+  int32_t& nModelSeed = m_cEngine.m_sTreeInfo.m_nSeed;
+  nModelSeed = ChooseSeed(nSeed, nModelSeed);
+  return nModelSeed;
+}
+
+bool CSylvraneRT::Compute(const SylMatrix* pTransform, int32_t nSeed, bool bCompositeStrips,
+                          CWorkBudget* pBudget) {
   if (std::exchange(m_bComputeCalled, true)) {
     m_strCurrentError = "Compute() called more than once for single tree model (ignored)";
     return m_bComputed;
   }
-  m_bComputed = Guard("CSylvraneRT::Compute", [&] {
-    int32_t& nModelSeed = m_cEngine.m_sTreeInfo.m_nSeed;
-    nModelSeed = ChooseSeed(nSeed, nModelSeed);
-    ComputeGeometry(pTransform, bCompositeStrips);
-  });
+  SComputeContext sContext(SettleModel(nSeed), m_cEngine.m_sTreeInfo.m_nSrandSeed);
+  if (pBudget) sContext.m_cBudget = *pBudget;
+  m_bComputed =
+      Guard("CSylvraneRT::Compute", [&] { ComputeGeometry(pTransform, bCompositeStrips, sContext); });
+  if (pBudget) *pBudget = sContext.m_cBudget;
   return m_bComputed;
 }
 
-void CSylvraneRT::ComputeGeometry(const SylMatrix* pTransform, bool bCompositeStrips) {
-  SComputeContext sContext(m_cEngine.m_sTreeInfo.m_nSeed, m_cEngine.m_sTreeInfo.m_nSrandSeed);
+void CSylvraneRT::ComputeGeometry(const SylMatrix* pTransform, bool bCompositeStrips,
+                                  SComputeContext& sContext) {
   sContext.m_sBranches.m_pFrondEngine = &m_cFrondEngine;
   sContext.m_sBranches.m_pLightingEngine = &m_cLightingEngine;
   SylLeafLods vLeafLods = m_cEngine.Compute(m_cBranchGeometry, sContext);
   m_cFrondEngine.Compute(m_cFrondGeometry, m_cLightingEngine, sContext);
 
-  ComputeBoundingBox();  // the lighting asks for the centre of the tree
+  // The box is still that of a new tree.
   m_cLightingEngine.ComputeLeafLighting(m_cBoundingBox.Center(), vLeafLods);
   m_cWindEngine.SetStrengthFromModel(m_cEngine.m_sWindInfo);
   m_cLeafGeometry.m_bStaticLighting = m_cLightingEngine.m_nLeafLightingMethod == TLM_STATIC;
@@ -215,7 +226,9 @@ void CSylvraneRT::ComputeBoundingBox() {
   const SylRegion cBox = m_cBranchGeometry.ComputeExtents()
                              .Union(m_cLeafGeometry.ComputeExtents())
                              .Union(m_cFrondGeometry.ComputeExtents());
-  if (cBox.m_cMin.x <= cBox.m_cMax.x) m_cBoundingBox = cBox;
+  if (cBox == SylRegion()) return;
+  if (!cBox.IsFinite()) throw SylRuntimeError("tree has no bounds");
+  m_cBoundingBox = cBox;
 }
 
 void CSylvraneRT::ComputeShadowTexCoords() {

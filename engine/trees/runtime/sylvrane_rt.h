@@ -55,8 +55,13 @@ class CSylvraneRT {
   CWindMatrices& WindMatrices() { return m_cWindMatrices; }
 
   // The seed 1 keeps that of the model, and 0 asks for a new one. Composite strips join all strips of a level
-  // of detail into one.
-  bool Compute(const SylMatrix* pTransform, int32_t nSeed, bool bCompositeStrips);
+  // of detail into one. A budget says what it may cost, and afterwards what it did; it never changes the
+  // tree.
+  bool Compute(const SylMatrix* pTransform, int32_t nSeed, bool bCompositeStrips,
+               CWorkBudget* pBudget = nullptr);
+  // Only the first step of Compute, after which the model is saved as that of the computed tree. Answers the
+  // seed that the model has then.
+  int32_t SettleModel(int32_t nSeed);
 
   const SylRegion& GetBoundingBox() const { return m_cBoundingBox; }
   int32_t GetNumBranchLodLevels() const { return m_cEngine.m_sLodInfo.m_nNumBranchLodLevels; }
@@ -103,6 +108,8 @@ class CSylvraneRT {
 
   // Of the last failure.
   const std::string& GetCurrentError() const { return m_strCurrentError; }
+  // Whether the last call that has a result failed for want of memory.
+  bool LackedMemory() const { return m_bLackedMemory; }
 
  private:
   template <class Body>
@@ -112,7 +119,7 @@ class CSylvraneRT {
   void TransferBody(CTreeRecord& record);
   void FillDefaults(bool bMapBank, bool bTexCoordControls);
 
-  void ComputeGeometry(const SylMatrix* pTransform, bool bCompositeStrips);
+  void ComputeGeometry(const SylMatrix* pTransform, bool bCompositeStrips, SComputeContext& sContext);
   void Transform(const SylMatrix& cMatrix);
   void ComputeBoundingBox();
   void ComputeShadowTexCoords();
@@ -139,6 +146,7 @@ class CSylvraneRT {
 
   bool m_bComputeCalled = false;
   bool m_bComputed = false;
+  bool m_bLackedMemory = false;
   SylRegion m_cBoundingBox{{0.0f, 0.0f, 0.0f}, {1.0f, 1.0f, 1.0f}};
   std::string m_strCurrentError;
 };

@@ -43,7 +43,20 @@ void CTreeEngine::SyncTexLayers() {
   for (SSylBranchInfo& sInfo : m_vBranchInfos) sInfo.SyncTexLayers();
 }
 
+void CTreeEngine::SizeLeaves() {
+  const float fSize = m_sTreeInfo.m_fSize;
+  if (!(fSize > 0.0f)) return;
+  for (SSylLeafTexture& sTexture : m_sLeafInfo.m_vLeafTextures) {
+    sTexture.m_vDimensions.x = fSize * sTexture.m_vRelativeSize.x;
+    sTexture.m_vDimensions.y = fSize * sTexture.m_vRelativeSize.y;
+  }
+}
+
 SylLeafLods CTreeEngine::Compute(CIndexedGeometry& cBranchGeometry, SComputeContext& sContext) {
+  // Of the curves that a level has even where the model has no bytes for them; the root support is one more.
+  constexpr uint64_t LEVEL_COST = 16 << 10;
+  sContext.m_cBudget.Spend(m_vBranchInfos.size() + 1, LEVEL_COST);
+
   const int32_t nSeed = m_sTreeInfo.m_nSeed;
   const float fSize = m_sTreeInfo.m_fSize;
   const float fVariance = m_sTreeInfo.m_fSizeVariance;
@@ -59,12 +72,6 @@ SylLeafLods CTreeEngine::Compute(CIndexedGeometry& cBranchGeometry, SComputeCont
 
   const float fTreeSize = sContext.m_cRandom.Range(fSize - fVariance, fSize + fVariance);
   sContext.m_cRandom.SetSeed(nSeed);
-  if (fSize > 0.0f) {
-    for (SSylLeafTexture& sTexture : m_sLeafInfo.m_vLeafTextures) {
-      sTexture.m_vDimensions.x = fSize * sTexture.m_vRelativeSize.x;
-      sTexture.m_vDimensions.y = fSize * sTexture.m_vRelativeSize.y;
-    }
-  }
 
   SBranchStart sStart;
   sStart.m_nSeed = nSeed;
@@ -79,6 +86,7 @@ SylLeafLods CTreeEngine::Compute(CIndexedGeometry& cBranchGeometry, SComputeCont
 
 void CTreeEngine::ComputeBranchLods(CBranch& cTrunk, CIndexedGeometry& cGeometry,
                                     SComputeContext& sContext) const {
+  sContext.m_cBudget.Spend(m_sLodInfo.m_nNumBranchLodLevels, sizeof(SSylStrips));
   cGeometry.SetNumLevels(m_sLodInfo.m_nNumBranchLodLevels);
   if (cGeometry.NumVertices() == 0) return;
   std::vector<CBranch*> vBranches;

@@ -29,9 +29,11 @@ class CTreeEngine {
   void FillDefaultCurves();
   void SyncTexLayers();
 
+  // The leaf textures take their size from the tree's.
+  void SizeLeaves();
+
   // Puts the branches with the strips of each level of detail into the geometry, hands the fronds to the
-  // frond engine of the context, and answers the leaves of each level. The leaf textures take their size
-  // from the tree's.
+  // frond engine of the context, and answers the leaves of each level.
   SylLeafLods Compute(CIndexedGeometry& cBranchGeometry, SComputeContext& sContext);
 
   SSylTreeInfo m_sTreeInfo;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/core/class_factory.h"
 #include "engine/core/records/group_data.h"
 #include "engine/core/records/raw_data.h"
 #include "engine/core/spatial/node.h"
@@ -167,6 +168,30 @@ TEST(Base, CopiesWithoutPartsAndAssignsThemShared) {
   EXPECT_EQ(target->ExtraSubObject, kept);
   EXPECT_EQ(old->References(), 2u);  // here and in the release list
   EXPECT_EQ(source->AssignTo(part, released), QV_E_BADFORMAT);
+}
+
+TEST(ClassInfo, KeepsTheFirstNameOfANumber) {
+  RegisterClass<CNode>();
+  EXPECT_FALSE(RegisterClassId("cspatial", ClassIdFromName("cspatial")));
+  EXPECT_STREQ(ClassRegistry().at(CSpatial::Info.id), "CSpatial");
+  EXPECT_TRUE(RegisterClassId("CNobody", ClassIdFromName("CNobody")));
+}
+
+TEST(Node, CopiesItsSubtreeButForNodesOfOtherKinds) {
+  const auto leaf = MakeNode(u"leaf"), other = MakeNode(u"other", {MakeNode(u"below")});
+  const auto root = MakeNode(u"root", {other, MakeNode(u"middle", {leaf})});
+  other->CustomID = 7;
+  root->SubObject = MakeNode(u"part");
+  CPointer<CNode> all, some;
+  ASSERT_EQ(root->CopySubtree(all), QV_S_OK);
+  EXPECT_TRUE(all->Children.size() == 2 && all->FindByName({.Name = u"below"}) && !all->SubObject);
+  PointerMap map;
+  ASSERT_EQ(root->CopySubtreeWithMap(map, some, 0), QV_S_OK);
+  ASSERT_EQ(map.size(), 3u);
+  EXPECT_EQ(static_cast<CNode*>(map.at(leaf))->Parent, some->GetChild(0));
+  EXPECT_EQ(some->GetChild(0)->Parent, some);
+  ASSERT_EQ(root->CopySubtreeWithMap(map, all), QV_S_OK);
+  EXPECT_EQ(all, some);
 }
 
 }  // namespace

@@ -9,7 +9,7 @@
 namespace QV::Testing {
 
 // Gives every described member a value of its own.
-class Filler final : public CMemberVisitor {
+class Filler : public CMemberVisitor {
  public:
   void Open(std::u16string_view) override {}
   void OpenElement(uint32_t) override {}

@@ -232,7 +232,7 @@ TEST_F(Stream, RefusesWhatLiesTooDeep) {
 }
 
 // Geometries of version 2.04 make room for the vertices of their data, which many of them can share.
-TEST_F(Stream, RefusesToTakeMemoryOutOfProportion) {
+TEST_F(Stream, TakesNoMemoryOutOfProportion) {
   constexpr uint64_t none = 0, shared = 1000;
   constexpr int vertices = 100'000;
   const Bytes tamor = (ByteWriter() << 2 << 1 << none << none << none).bytes;
@@ -240,15 +240,13 @@ TEST_F(Stream, RefusesToTakeMemoryOutOfProportion) {
   data << tamor << 1 << 0 << vertices << Bytes(vertices * 12) << 0 << none << none << none << 0 << 0;
   mesh << tamor << 2 << 7 << CRts() << 0 << none << none << true << false << false << 2 << none;
   mesh << 2 << 4 << none << 1 << shared << false << false << 0 << 2 << 5 << 0;
-  const auto load = [&](uint64_t meshes) {
-    ByteWriter objects;
-    objects << MakeRecord("CGeometryData", shared, data.bytes);
-    for (uint64_t i = 1; i <= meshes; ++i) objects << Root(MakeRecord("CTriMesh", i, mesh.bytes));
-    CStream stream;
-    return Load(stream, MakeFile({}, {}, {}, objects.bytes));
-  };
-  EXPECT_EQ(load(1), QV_S_OK);
-  EXPECT_EQ(load(100), QV_E_OUTOFMEMORY);
+  ByteWriter objects;
+  objects << MakeRecord("CGeometryData", shared, data.bytes);
+  for (uint64_t i = 1; i <= 100; ++i) objects << Root(MakeRecord("CTriMesh", i, mesh.bytes));
+  CStream stream;
+  ASSERT_EQ(Load(stream, MakeFile({}, {}, {}, objects.bytes)), QV_S_OK);
+  const auto& world = dynamic_cast<CGeometry&>(*stream.GetRoot(99)).WorldXYZ;
+  EXPECT_TRUE(world.size() == vertices && world.IsDeferred());
 }
 
 TEST_F(Stream, ReadsOldLayouts) {

@@ -94,5 +94,22 @@ TEST(Particles, LoadsOldLayouts) {
   }
 }
 
+TEST(Particles, AreMadeOnFirstUseWhereTheFileHasTheirVertices) {
+  for (const int32_t quantity : {100'000, 1 << 24, INT32_MAX}) {
+    const CPointer<CParticles> source = MakeParticles(100'000);
+    source->GeometryDataList[0]->XYZ[7] = {1, 2, 3};
+    source->Particles.Defer(static_cast<size_t>(quantity));
+    PointerMap map;
+    CPointer<CBase> clone;
+    ASSERT_EQ(SaveAndLoad<CParticles>(source)->CloneWithMap(clone, map), QV_S_OK);
+    const CPointer<CParticles> particles = LoadRoot<CParticles>(SaveRoot(clone));
+    EXPECT_EQ(particles->GetMaxQuantity(), quantity);
+    EXPECT_EQ(particles->GeometryDataList[0]->XYZ[7], CVector3<float>());
+    EXPECT_TRUE(particles->Particles.IsDeferred() && particles->WorldXYZ.IsDeferred());
+    EXPECT_EQ(particles->ApplyControls(0), quantity == 100'000 ? QV_S_OK : QV_E_OUTOFMEMORY);
+    EXPECT_EQ(particles->Particles.IsDeferred(), quantity != 100'000);
+  }
+}
+
 }  // namespace
 }  // namespace QV::Testing

@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "engine/core/spatial/node.h"
+#include "engine/geometry/billboard.h"
 #include "tests/engine/core/math/near.h"
 #include "tests/engine/geometry/stored_level.h"
 
@@ -183,23 +184,70 @@ TEST(Path, LoadsOldLayouts) {
   EXPECT_FALSE(LoadLevel<CPath>(LEVEL_SIZE, newer));
 }
 
-// Points so far apart ask for more samples than there is memory: later paths make do with few.
-TEST(Path, SharesTheMemoryForSamples) {
-  const CPointer<CNode> root = MakeObject<CNode>();
-  for (int i = 0; i < 8; ++i) {
-    const CPointer<CPath> path = MakeObject<CPath>();
-    path->CtrlXYZ = {{0, 0, 0}, {1e15f, 0, 0}, {1e15f, 1e15f, 0}};
-    ASSERT_EQ(root->AddChild(path), QV_S_OK);
+// Splines whose points lie 1,000 units apart, and a billboard behind them.
+TEST(Path, IsTheSameAfterALoadHoweverManyThereAre) {
+  for (const auto& [paths, points] : {std::pair{3, 100}, {12, 50}}) {
+    std::vector<Vector> zigzag;
+    for (int i = 0; i < points; ++i) zigzag.push_back({800.f * static_cast<float>(i), i % 2 ? 600.f : 0, 0});
+    const CPointer<CNode> root = MakeObject<CNode>();
+    for (int i = 0; i < paths; ++i)
+      ASSERT_EQ(root->AddChild(MakePath(zigzag, EPathType::PT_Spline)), QV_S_OK);
+    const auto billboard = MakeObject<CBillboard>();
+    ASSERT_EQ(billboard->ResizeWorldXYZ(4), QV_S_OK);
+    ASSERT_EQ(root->AddChild(billboard), QV_S_OK);
+
+    const CPointer<CNode> loaded = SaveAndLoad<CNode>(root);
+    ASSERT_TRUE(loaded);
+    EXPECT_EQ(dynamic_cast<CBillboard&>(*loaded->Children.back()).WorldXYZ.size(), 4);
+    const auto& path = dynamic_cast<CPath&>(*root->GetChild(0));
+    for (int i = 0; i < paths; ++i) {
+      const auto& same = dynamic_cast<CPath&>(*loaded->GetChild(i));
+      EXPECT_TRUE(same.Length.empty());
+      Vector point, expected;
+      ASSERT_EQ(same.GetPointAtLength(0.37f, point), QV_S_OK);
+      ASSERT_EQ(path.GetPointAtLength(0.37f, expected), QV_S_OK);
+      EXPECT_EQ(point, expected);
+      EXPECT_TRUE(same.Length == path.Length && !same.Modified);
+    }
   }
-  const CPointer<CNode> loaded = SaveAndLoad<CNode>(root);
-  ASSERT_TRUE(loaded);
-  size_t samples = 0;
-  for (const CPointer<CSpatial>& child : loaded->Children) {
-    const auto& path = dynamic_cast<const CPath&>(*child);
-    EXPECT_GE(path.Length.size(), 3);
-    samples += path.Length.size();
+}
+
+TEST(Path, MakesItsSamplesWhateverUsesItFirst) {
+  const Bytes file = SaveRoot(MakePath({{0, 0, 0}, {0, 10, 0}}));
+  Vector point, direction;
+  CQuaternion up;
+  CBound bound;
+  EXPECT_EQ(LoadRoot<CPath>(file)->EvaluateWorld(1, point, direction, up), QV_S_OK);
+  EXPECT_EQ(LoadRoot<CPath>(file)->GetUpAtLength(1, up), QV_S_OK);
+  EXPECT_EQ(LoadRoot<CPath>(file)->CollectChildBounds(bound, false), QV_S_OK);
+  const CPointer<CPath> bounded = LoadRoot<CPath>(file), framed = LoadRoot<CPath>(file);
+  ASSERT_EQ(bounded->ComputeBoundingBox(), QV_S_OK);
+  EXPECT_EQ(bounded->WorldBound.Maximum.y, 10);
+  ASSERT_EQ(framed->ApplyControls(0), QV_S_OK);
+  EXPECT_EQ(framed->CtrlWorldMatrix.size(), 2);
+}
+
+// It takes the samples to convert old ups, and these points ask for all that a path may have.
+TEST(Path, KeepsOldUpsThatTheLoadCannotAfford) {
+  ByteWriter old;
+  old << 1 << 2 << 2 << Vector{0, 0, 0} << Vector{1e7f, 1e7f, 0} << 1 << CQuaternion{0.6f, 0.8f, 0, 0} << 1
+      << false << 50.0f << Vector{} << false;
+  const Bytes one = FileWithLevel<CPath>(LEVEL_SIZE, old);
+  Bytes record(one.begin() + 15 + 4 * 4, one.end());
+  ByteWriter objects;
+  for (uint64_t identifier = 1; identifier <= 500; ++identifier) {
+    std::memcpy(&record[9 + 9 + 4 + 8], &identifier, sizeof identifier);
+    objects << record;
   }
-  EXPECT_LT(samples, 1'000'000);
+  CStream first, second;
+  ASSERT_EQ(Load(first, MakeFile({}, {}, {}, objects.bytes)), QV_S_OK);
+  ASSERT_EQ(Load(second, Save(first)), QV_S_OK);
+  const auto& converted = dynamic_cast<CPath&>(*first.GetRoot(0));
+  const auto& kept = dynamic_cast<CPath&>(*second.GetRoot(499));
+  EXPECT_TRUE(kept.Length.empty());
+  EXPECT_NE(kept.CtrlUp, converted.CtrlUp);
+  kept.MakeSamples();
+  EXPECT_EQ(kept.CtrlUp, converted.CtrlUp);
 }
 
 }  // namespace

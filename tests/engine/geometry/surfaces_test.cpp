@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "engine/core/animation/data_control.h"
+#include "engine/core/class_factory.h"
+#include "engine/core/spatial/node.h"
 #include "engine/core/spatial/uvw_map.h"
 #include "engine/geometry/billboard.h"
 #include "engine/geometry/group_tri_mesh.h"
@@ -111,6 +113,50 @@ TEST(GroupTriMesh, StartsEveryEvaluationFromItsLayer) {
   EXPECT_EQ(target->ApplyControls(0), QV_S_OK);
   EXPECT_EQ(target->RtLayer, 3u);
   EXPECT_EQ(mesh->AssignTo(MakeObject<CBillboard>(), released), QV_E_BADFORMAT);
+}
+
+TEST(WorldVertices, OfManyMeshesThatShareTheirDataLoad) {
+  const auto data = MakeObject<CTriMeshData>();
+  ASSERT_EQ(data->XYZ.Set(10'000), QV_S_OK);
+  ASSERT_EQ(data->Normal.Set(10'000), QV_S_OK);
+  data->XYZ[9'999] = {1, 2, 3};
+  const auto root = MakeObject<CNode>();
+  for (int i = 0; i < 300; ++i) {
+    const auto mesh = MakeObject<CTriMesh>();
+    ASSERT_EQ(mesh->SetSingleGeometryData(data), QV_S_OK);
+    ASSERT_EQ(mesh->ApplyControls(0), QV_S_OK);
+    ASSERT_EQ(root->AddChild(mesh), QV_S_OK);
+  }
+  const CPointer<CNode> loaded = SaveAndLoad<CNode>(root);
+  ASSERT_TRUE(loaded);
+  auto& last = dynamic_cast<CTriMesh&>(*loaded->Children.back());
+  EXPECT_TRUE(last.WorldXYZ.IsDeferred() && last.WorldNormal.size() == 10'000);
+  EXPECT_EQ(std::span<const Vector>(last.WorldXYZ).back(), Vector());
+  ASSERT_EQ(last.ApplyControls(0), QV_S_OK);
+  EXPECT_EQ(last.WorldXYZ, data->XYZ);
+}
+
+TEST(WorldVertices, ThatAFileOnlyClaimsCostNothing) {
+  const auto root = MakeObject<CNode>();
+  for (int i = 0; i < 2000; ++i) {
+    const auto mesh = MakeObject<CTriMesh>();
+    mesh->WorldXYZ.Defer(INT32_MAX);
+    mesh->WorldNormal.Defer(1 << 24);
+    ASSERT_EQ(mesh->AddControl(MakeObject<CGatheringControl>()), QV_S_OK);
+    ASSERT_EQ(root->AddChild(mesh), QV_S_OK);
+  }
+  RegisterClass<CGatheringControl>();
+  PointerMap map;
+  CPointer<CBase> clone;
+  ASSERT_EQ(SaveAndLoad<CNode>(root)->CloneWithMap(clone, map), QV_S_OK);
+  const CPointer<CNode> loaded = LoadRoot<CNode>(SaveRoot(clone));
+  CBound bound;
+  EXPECT_EQ(loaded->CollectChildBounds(bound, false), QV_S_OK);
+  auto& first = dynamic_cast<CTriMesh&>(*loaded->GetChild(0));
+  EXPECT_EQ(first.WorldXYZ.size(), INT32_MAX);
+  EXPECT_EQ(first.CTamor::ApplyControls(0), QV_E_OUTOFMEMORY);  // a control that comes to them another way
+  for (CSpatial* mesh : loaded->Children) ASSERT_EQ(mesh->ApplyControls(0), QV_S_OK);
+  EXPECT_TRUE(first.WorldXYZ.empty() && first.WorldNormal.empty());
 }
 
 }  // namespace

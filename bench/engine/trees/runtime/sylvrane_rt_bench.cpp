@@ -6,16 +6,11 @@
 namespace Sylvrane {
 namespace {
 
-size_t CountTriangles(CSylvraneRT& cTree) {
-  CSylvraneRT::SGeometry sGeometry;
-  cTree.GetGeometry(sGeometry, CSylvraneRT::Branches);
-  return sGeometry.m_sBranches.m_pGeometry->m_vLevels[0].CountTriangles();
-}
-
-// From the loaded model to the geometry of all levels of detail.
+// From the loaded model to the geometry of all levels of detail. With the density, triangles go up as its
+// square and the places tried for leaves as its cube: a dense tree costs more for each triangle.
 void ComputeTree(benchmark::State& state) {
   const Bytes vModel = SampleTree({.m_fDensity = static_cast<float>(state.range(0)) / 100.0f});
-  size_t nTriangles = 0;
+  size_t nTriangles = 0, nLeaves = 0;
   for (auto _ : state) {
     state.PauseTiming();
     auto pTree = std::make_unique<CSylvraneRT>();
@@ -23,11 +18,15 @@ void ComputeTree(benchmark::State& state) {
     state.ResumeTiming();
     if (!pTree->Compute(nullptr, 1, true)) return state.SkipWithError("The tree doesn't grow.");
     state.PauseTiming();
-    nTriangles = CountTriangles(*pTree);
+    CSylvraneRT::SGeometry sGeometry;
+    pTree->GetGeometry(sGeometry, CSylvraneRT::Branches | CSylvraneRT::Leaves);
+    nTriangles = sGeometry.m_sBranches.m_pGeometry->m_vLevels[0].CountTriangles();
+    nLeaves = sGeometry.m_sLeaves.m_sLevels[0].m_vCenters.size();
     pTree.reset();
     state.ResumeTiming();
   }
   state.counters["triangles"] = static_cast<double>(nTriangles);
+  state.counters["leaves"] = static_cast<double>(nLeaves);
   state.SetItemsProcessed(state.iterations() * static_cast<int64_t>(nTriangles));
 }
 BENCHMARK(ComputeTree)->Unit(benchmark::kMillisecond)->Arg(50)->Arg(100)->Arg(150)->Arg(200);

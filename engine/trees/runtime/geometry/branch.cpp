@@ -8,7 +8,7 @@
 namespace Sylvrane {
 namespace {
 
-constexpr size_t INDICES_PER_UNIT = 16;
+constexpr uint64_t INDEX_COST = 16;
 
 // Joins two rings of f and g sides, the upper one following the lower one in the geometry. The index that is
 // repeated at the end leads over to the next pair.
@@ -44,6 +44,7 @@ void CBranch::CollectBranches(std::vector<CBranch*>& vBranches) {
 }
 
 void CBranch::AddToGeometry(size_t nLevel, CIndexedGeometry& cGeometry, CWorkBudget& cBudget) const {
+  cBudget.Spend(1, INDEX_COST);  // also where there is nothing to draw
   if (m_nNumSides < 2 || m_nFirstVertex < 0) return;
   std::vector<int32_t> vIndices;
   int32_t nRing = m_nFirstVertex;
@@ -52,7 +53,7 @@ void CBranch::AddToGeometry(size_t nLevel, CIndexedGeometry& cGeometry, CWorkBud
     JoinRings(nRing, nSides, m_vVertices[i + 1].m_nRingSides, vIndices);
     nRing += nSides + 1;
   }
-  cBudget.Spend(vIndices.size() / INDICES_PER_UNIT);
+  cBudget.Spend(vIndices.size(), INDEX_COST);
   cGeometry.AddStrip(nLevel, vIndices);
 }
 

@@ -28,8 +28,8 @@ int32_t CBranchBuilder::CountChildren(float fFrequency) const {
 
 // The cross-sections are searched for its place.
 void CBranchBuilder::SpendOnChild() {
-  constexpr size_t VERTICES_PER_UNIT = 16;
-  m_sContext.m_cBudget.Spend(1 + m_cBranch.m_vVertices.size() / VERTICES_PER_UNIT);
+  constexpr uint64_t SEARCH_COST = 2;
+  m_sContext.m_cBudget.Spend(1, CWorkBudget::ITEM_COST + SEARCH_COST * m_cBranch.m_vVertices.size());
 }
 
 // Each branch starts from a seed of its own, so that it doesn't change with its siblings.

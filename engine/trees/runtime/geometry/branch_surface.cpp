@@ -10,7 +10,7 @@
 namespace Sylvrane {
 namespace {
 
-constexpr size_t FLARES_PER_UNIT = 16;
+constexpr uint64_t FLARE_COST = 8;  // at each vertex
 
 using Ring = std::span<const SylVec3>;
 
@@ -53,7 +53,7 @@ float CBranchSurface::FlareFactor(float fAngle, float t) const {
   float fFactor = 1.0f;
   for (const SBranchFlare& s : m_vFlares) {
     float fApart = std::abs(fAngle - s.m_fAngle);
-    if (fApart > c_fTwoPi / 2.0f) fApart = c_fTwoPi - fApart;
+    if (fApart > c_fTwoPi / 2.0f) fApart = std::abs(c_fTwoPi - fApart);
     if (fApart >= s.m_fWidth || t >= s.m_fLength) continue;
     fFactor += s.m_fRadiusScale *
                std::pow(1.0f - fApart / s.m_fWidth, m_sShape.m_sInfo.m_fFlareAngularExponent) *
@@ -97,7 +97,7 @@ void CBranchSurface::BuildRing(const SBranchVertex& sVertex, float t) {
   };
 
   const int32_t nSides = sVertex.m_nRingSides;
-  m_sContext.m_cBudget.Spend((size_t(nSides) + 1) * (1 + m_vFlares.size() / FLARES_PER_UNIT));
+  m_sContext.m_cBudget.Spend(size_t(nSides) + 1, CWorkBudget::ITEM_COST + FLARE_COST * m_vFlares.size());
   SylVec3 cFirst;
   for (int32_t i = 0; i <= nSides; ++i) {
     const float fAround = static_cast<float>(i) / static_cast<float>(nSides);

@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "engine/trees/runtime/model/errors.h"
+#include "engine/trees/runtime/geometry/work_budget.h"
 #include "engine/trees/runtime/model/random.h"
 
 namespace Sylvrane {
@@ -16,21 +16,6 @@ struct CRootSupport;
 struct SSylBranchInfo;
 struct SSylFloorInfo;
 struct SSylLeafInfo;
-
-// Ends a computation that a model blows up beyond all use. Whoever makes vertices, leaves or branches, or
-// only tries to, spends one unit for each before it takes the memory.
-class CWorkBudget {
- public:
-  explicit CWorkBudget(size_t nUnits = size_t{1} << 20) : m_nLeft(nUnits) {}
-
-  void Spend(size_t nUnits) {
-    if (nUnits > m_nLeft) throw SylRuntimeError("tree is too large");
-    m_nLeft -= nUnits;
-  }
-
- private:
-  size_t m_nLeft;
-};
 
 // Random numbers drawn beforehand, for details that must not move the tree's own sequence on.
 class CRandomTable {

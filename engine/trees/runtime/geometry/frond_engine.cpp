@@ -114,6 +114,7 @@ void CFrondEngine::Compute(CIndexedGeometry& cGeometry, const CLightingEngine& c
                            SComputeContext& sContext) {
   const int64_t nPerPoint = CountVerticesPerPoint();
   const std::vector<size_t> vDrawn = BuildLevelLists(sContext.m_cRandom);
+  sContext.m_cBudget.Spend(vDrawn.size(), sizeof(SSylStrips) + m_vFronds.size());
   cGeometry.SetNumLevels(vDrawn.size());
   if (vDrawn.empty() || nPerPoint == 0) return;
 

@@ -31,6 +31,7 @@ void CLeafGeometry::Init(const SylLeafLods& vLeafLods, const SSylLeafInfo& sLeaf
     m_vTextures.push_back(
         {sTexture.m_vOrigin, sTexture.m_vDimensions, pMesh, {pTexCoords[0], pTexCoords[1]}});
   }
+  sContext.m_cBudget.Spend(vLeafLods.size(), sizeof(SLodGeometry));
   m_vLevels.assign(vLeafLods.size(), {});
   for (size_t i = 0; i < m_vLevels.size(); ++i) {
     sContext.m_cBudget.Spend(vLeafLods[i].size());

@@ -11,8 +11,7 @@ namespace {
 
 constexpr SylVec3 UP{0.0f, 0.0f, 1.0f};
 
-// As many as a leaf can name.
-constexpr size_t MOST_TEXTURES = 128;
+constexpr uint64_t SPACING_COST = 64;  // of a leaf, for each distance that is kept
 
 enum SpacingMode : int32_t { WithinBranch = 1, WithinTree = 2 };
 
@@ -63,10 +62,10 @@ CLeafPlacement::CLeafPlacement(SComputeContext& sContext, float fTreeSize,
       m_vLeaves(vLeaves) {
   const auto& vTextures = m_sInfo.m_vLeafTextures;
   const int32_t nMode = m_sInfo.m_nLeafSpacingMode;
-  for (size_t i = 0; i < std::min(vTextures.size(), MOST_TEXTURES); ++i) {
+  for (uint32_t i = 0; i < vTextures.size(); ++i) {
     auto& vMaps = m_avMaps[vTextures[i].m_bValue4000];
-    vMaps.push_back(static_cast<uint8_t>(2 * i));
-    vMaps.push_back(static_cast<uint8_t>(2 * i + 1));
+    vMaps.push_back(2 * i);
+    vMaps.push_back(2 * i + 1);
 
     const float fDistance = SpacingOf(vTextures[i], m_sInfo);
     const bool bKept = (nMode == WithinBranch || nMode == WithinTree) && fDistance > 0.0f;
@@ -86,14 +85,12 @@ void CLeafPlacement::PlaceLeafChild(const CBranch& cBranch, const SBranchStart& 
 }
 
 void CLeafPlacement::PlaceLeaf(const CBranch& cBranch, const SBranchStart& sStart, const SylVec3& cCenter) {
-  const std::optional<uint8_t> oMap = ChooseMap(cBranch, sStart.m_fPercent);
+  const std::optional<uint32_t> oMap = ChooseMap(cBranch, sStart.m_fPercent);
   if (!oMap) return;
   const SSylLeafTexture& sTexture = m_sInfo.m_vLeafTextures[*oMap / 2];
   if (!PassesLeafSpacing(cCenter, sTexture)) return;
-  for (CLeafSpacing& cSpacing : m_vSpacings) {
-    m_sContext.m_cBudget.Spend(1);
-    cSpacing.Add(cCenter);
-  }
+  m_sContext.m_cBudget.Spend(m_vSpacings.size(), SPACING_COST);
+  for (CLeafSpacing& cSpacing : m_vSpacings) cSpacing.Add(cCenter);
 
   SylRandomSource& cRandom = m_sContext.m_cRandom;
   SylLeafLodRecord sLeaf;
@@ -120,7 +117,7 @@ void CLeafPlacement::PlaceLeaf(const CBranch& cBranch, const SBranchStart& sStar
   m_vLeaves.push_back(sLeaf);
 }
 
-std::optional<uint8_t> CLeafPlacement::ChooseMap(const CBranch& cBranch, float fPercent) {
+std::optional<uint32_t> CLeafPlacement::ChooseMap(const CBranch& cBranch, float fPercent) {
   const bool bFlagged = !m_avMaps[true].empty() && PassesFlaggedTextureTest(cBranch, fPercent);
   const auto& vMaps = m_avMaps[bFlagged];
   if (vMaps.empty()) return {};
@@ -137,6 +134,7 @@ bool CLeafPlacement::PassesFlaggedTextureTest(const CBranch& cBranch, float fPer
 }
 
 CLeafSpacing* CLeafPlacement::FindSpacing(float fDistance) {
+  m_sContext.m_cBudget.Spend(m_vSpacings.size(), 1);
   const auto p = std::ranges::find(m_vSpacings, fDistance, &CLeafSpacing::Distance);
   return p != m_vSpacings.end() ? &*p : nullptr;
 }

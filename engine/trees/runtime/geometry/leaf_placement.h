@@ -27,7 +27,7 @@ class CLeafPlacement {
   SylVec3 ReferenceDirection(const CBranch& cBranch, float fPercent, const SylVec3& cCenter) const;
 
   void PlaceLeaf(const CBranch& cBranch, const SBranchStart& sStart, const SylVec3& cCenter);
-  std::optional<uint8_t> ChooseMap(const CBranch& cBranch, float fPercent);
+  std::optional<uint32_t> ChooseMap(const CBranch& cBranch, float fPercent);
   bool PassesFlaggedTextureTest(const CBranch& cBranch, float fPercent);
   CLeafSpacing* FindSpacing(float fDistance);
   bool PassesLeafSpacing(const SylVec3& cCenter, const SSylLeafTexture& sTexture);
@@ -38,8 +38,8 @@ class CLeafPlacement {
   float m_fTreeSize;
   std::vector<SylLeafLodRecord>& m_vLeaves;
   size_t m_nFirstOfBranch = 0;
-  std::array<std::vector<uint8_t>, 2> m_avMaps;  // of the plain and of the flagged textures
-  std::vector<CLeafSpacing> m_vSpacings;         // for each distance that a texture asks for
+  std::array<std::vector<uint32_t>, 2> m_avMaps;  // of the plain and of the flagged textures
+  std::vector<CLeafSpacing> m_vSpacings;          // for each distance that a texture asks for
 };
 
 }  // namespace Sylvrane

@@ -44,12 +44,12 @@ class CLeafFinder {
       }
       i += size_t{1} << nLevel;
     }
-    cBudget.Spend(nTests / TESTS_PER_UNIT);
+    cBudget.Spend(nTests, TEST_COST);
     return nNearest;
   }
 
  private:
-  static constexpr size_t TESTS_PER_UNIT = 256;
+  static constexpr uint64_t TEST_COST = 1;
 
   // Never more than to any point of the box, also after all rounding.
   static float Distance(const SylVec3& c, const SylRegion& cBox) {

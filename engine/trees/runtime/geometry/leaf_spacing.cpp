@@ -41,7 +41,7 @@ bool CLeafSpacing::IsFree(const SylVec3& cCenter, size_t nFirst, CWorkBudget& cB
 
 bool CLeafSpacing::HasNear(size_t nBucket, const SylVec3& cCenter, size_t nFirst,
                            CWorkBudget& cBudget) const {
-  constexpr size_t TESTS_PER_UNIT = 64;
+  constexpr uint64_t TEST_COST = 2;
   const auto Near = [d = double{m_fDistance}](double a, double b) { return std::abs(a - b) < d; };
   bool bFound = false;
   size_t nTests = 0;
@@ -50,7 +50,7 @@ bool CLeafSpacing::HasNear(size_t nBucket, const SylVec3& cCenter, size_t nFirst
     bFound = Near(c.x, cCenter.x) && Near(c.y, cCenter.y) && Near(c.z, cCenter.z);
     i = nOlder;
   }
-  cBudget.Spend(nTests / TESTS_PER_UNIT);
+  cBudget.Spend(nTests, TEST_COST);
   return bFound;
 }
 

@@ -51,8 +51,12 @@ float NextNumber(std::string_view& strText) {
   return ParseNumber(NextWord(strText));
 }
 
-// As "%g" prints in the C locale.
+// As "%g" prints in the C locale; in place of its words, which would be read as 0, numbers that overflow.
 void AppendNumber(std::string& strText, float f) {
+  if (!std::isfinite(f)) {
+    strText += std::isnan(f) ? "0e+999" : f > 0.0f ? "1e+39" : "-1e+39";
+    return;
+  }
   char acText[32];
   const auto pEnd = std::to_chars(acText, std::end(acText), f, std::chars_format::general, 6).ptr;
   strText.append(acText, pEnd);
@@ -68,9 +72,10 @@ SylVec2 Direction(SylVec2 v) {
 }
 
 // A direction whose length is 1 but for the six digits of the text stays as it was read: else its last digit
-// could change each time that a model is saved.
+// could change each time that a model is saved. So does one that can't be measured.
 SylVec2 WrittenDirection(SylVec2 v) {
-  return std::abs(Length(v) - 1.0f) < 2e-6f ? v : Direction(v);
+  const float fLength = Length(v);
+  return std::abs(fLength - 1.0f) < 2e-6f || !std::isfinite(fLength) ? v : Direction(v);
 }
 
 SylVec2 Mix(SylVec2 a, SylVec2 b, float t) {

@@ -11,7 +11,7 @@ void SylLeafLodRecord::Transfer(CTreeRecord& record) {
   record.Value(7007, m_ucGroupIndex);
   record.Value(7008, m_ucDimming);
   record.Value(7010, m_acNormals[0]);
-  record.Value(7011, m_ucMapIndex);
+  if (auto ucMap = static_cast<uint8_t>(m_ucMapIndex); record.Value(7011, ucMap)) m_ucMapIndex = ucMap;
   auto ucWeight = static_cast<uint8_t>(Clamp01(m_afWindWeights[0]) * 255.0f);
   if (record.Value(7012, ucWeight)) m_afWindWeights[0] = static_cast<float>(ucWeight) / 255.0f;
   record.Value(7013, m_anWindGroups[0]);

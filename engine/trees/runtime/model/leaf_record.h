@@ -20,7 +20,7 @@ struct SylLeafLodRecord {
   std::array<SylVec3, 4> m_acCornerVectorsB;  // to the side of the normal
   std::array<SylVec3, 4> m_acCornerVectorsC;  // up from the normal
   SylVec3 m_cPosition;
-  uint8_t m_ucMapIndex = 0;                 // twice the texture's index, plus 1 for its mirror image
+  uint32_t m_ucMapIndex = 0;  // twice the texture's index, plus 1 for its mirror image; a byte in models
   std::array<float, 2> m_afWindWeights{};   // 0 to 1
   std::array<int32_t, 2> m_anWindGroups{};  // wind matrices
 };

@@ -109,7 +109,12 @@ struct SylRegion {
             {std::max(m_cMax.x, r.m_cMax.x), std::max(m_cMax.y, r.m_cMax.y), std::max(m_cMax.z, r.m_cMax.z)}};
   }
   SylRegion Grow(const SylVec3& cPoint) const { return Union({cPoint, cPoint}); }
+  bool IsFinite() const {
+    const auto Spans = [](float fMin, float fMax) { return -FAR <= fMin && fMin <= fMax && fMax <= FAR; };
+    return Spans(m_cMin.x, m_cMax.x) && Spans(m_cMin.y, m_cMax.y) && Spans(m_cMin.z, m_cMax.z);
+  }
   SylVec3 Center() const { return (m_cMin + m_cMax) * 0.5f; }
+  friend bool operator==(const SylRegion&, const SylRegion&) = default;
 
  private:
   static constexpr float FAR = std::numeric_limits<float>::max();

@@ -178,7 +178,10 @@ TEST(MaterialLayerControl, BearsMissingChannelsWeightsAndValues) {
   layer->ChannelList.emplace_back();
   layer->ShareTimes = {0, 1000};
   layer->ShareWeights = {{1}};
-  EXPECT_EQ(Animate<CStandardMaterial>(layer, 500)->Opacity, 0.5f);
+  const auto material = Animate<CStandardMaterial>(layer, 500);
+  EXPECT_EQ(material->Opacity, 0.5f);
+  ASSERT_EQ(material->ApplyControls(500), QV_S_OK);
+  EXPECT_EQ(material->Opacity, 0.5f) << "the same time gives the same values";
 }
 
 TEST(MaterialLayerControl, ReadsEveryLayout) {

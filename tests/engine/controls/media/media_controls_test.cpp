@@ -11,6 +11,7 @@
 #include "engine/scene/environment/image_light.h"
 #include "engine/scene/materials/textures.h"
 #include "tests/engine/controls/keyed.h"
+#include "tests/engine/core/filler.h"
 #include "tests/engine/image/pictures.h"
 
 namespace QV::Testing {
@@ -174,6 +175,32 @@ TEST(AnmImageControl, IsStoredWithoutTheDataControlLevel) {
     const auto control = LoadControl<CAnmImageControl>(Pack(ControlLevels(1, 7), level), animation);
     ASSERT_TRUE(control && control->AnmImage);
     EXPECT_EQ(control->ApplyControls(0), QV_E_INVALIDARG) << "its target is no image";
+  }
+}
+
+TEST(AnmImageControl, KeepsWhateverAFileNamesAsItsTarget) {
+  RegisterImageClasses();
+  RegisterClasses<CAnmImageControl, CTextureMap>();
+  const auto texture = MakeObject<CTextureMap>();
+  const auto image = MakeImage(2, {7, 7, 7});
+  const auto control = MakeObject<CAnmImageControl>();
+  texture->Image = image;
+  ASSERT_EQ(texture->AddControl(control), QV_S_OK);
+  control->AnmImage = MakeObject<CAnmImage>();
+  control->AnmImage->Frames.push_back({.Pos = {1, 0}, .Image = image});  // drawn onto itself
+
+  for (const bool hasImage : {false, true}) {
+    if (hasImage) control->TargetImage = image;
+    const auto loaded = SaveAndLoad(SaveAndLoad(texture.Get()).Get());
+    ASSERT_TRUE(loaded && loaded->Controls);
+    EXPECT_EQ(loaded->ApplyControls(0), hasImage ? QV_S_OK : QV_E_INVALIDARG);
+
+    struct : Filler {
+      CBase* target = nullptr;
+      void ObjectMember(std::u16string_view, CBase* object) override { target = object; }
+    } inspector;
+    loaded->Controls->DescribeMembers(inspector);
+    EXPECT_EQ(inspector.target, hasImage ? static_cast<CBase*>(loaded->Image.Get()) : loaded.Get());
   }
 }
 

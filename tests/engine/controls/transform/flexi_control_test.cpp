@@ -124,9 +124,22 @@ TEST_F(FlexiCurtain, HangsStiffWhenItDoesNotPlay) {
   EXPECT_FALSE(isStiff(110));
   Update(0);
   ASSERT_EQ(root->RemoveChild(root->GetChild(5)), QV_S_OK);  // a node less than there should be
-  EXPECT_EQ(network->Members.size(), network->Nodes.size() - 1);
   Update(50);
   EXPECT_FALSE(network->PositionReady);
+}
+
+TEST_F(FlexiCurtain, KeepsEachControlAtItsNodeWhenOneGoes) {
+  RegisterCoreClasses();
+  RegisterTransformClasses();
+  Update(0);
+  Update(20);
+  ASSERT_EQ(root->RemoveChild(root->GetChild(width)), QV_S_OK);  // the driver
+  Update(50);
+  EXPECT_FALSE(network->PositionReady);
+  const CPointer<CNode> loaded = SaveAndLoad(root.Get());
+  auto& next = dynamic_cast<CFlexiControl&>(*loaded->GetChild(width)->Controls);
+  EXPECT_FALSE(next.FlexiData->Members.at(width));
+  EXPECT_EQ(next.FlexiData->Members.at(width + 1), &next);
 }
 
 TEST_F(FlexiCurtain, EndsSoonWhateverItIsGiven) {

@@ -215,13 +215,14 @@ TEST(Selector, BlendsAheadToWhatTakesOver) {
   scene.list->fTransitionTime = 0;
   EXPECT_FLOAT_EQ(scene.XAt(900), 9);
 
-  // Back to the first one, which has taken over when the second ends; another clip right behind keeps it.
+  // Back to the first one, which plays on when the second ends; another clip right behind keeps it.
+  clips[0]->Clips[0].LoopCount = 0;
   scene.list->fTransitionTime = 200;
   CClipKey& clip = clips[1]->Clips[0];
   clip.Time = 0;
   clip.Persist = false;
   for (const auto& [time, x] :
-       {std::pair{500, 105.f}, {900, 109 + (10 - 109) / 2.f}, {1000, 10.f}, {1010, 10.f}})
+       {std::pair{500, 105.f}, {900, 109 + (10 - 109) / 2.f}, {1000, 10.f}, {1010, 0.1f}})
     EXPECT_NEAR(scene.XAt(time), x, 1e-4f) << time;
   clips[1]->Clips.resize(3, clip);
   clips[1]->Clips[1].Time = 1000;
@@ -231,6 +232,29 @@ TEST(Selector, BlendsAheadToWhatTakesOver) {
   clips[1]->Clips[0].Priority = 0.5f;  // the clip that begins counts, not the one that ends
   for (const auto& [time, x] : {std::pair{500, 5.f}, {1000, 100.f}})
     EXPECT_NEAR(scene.XAt(time), x, 1e-4f) << time;
+}
+
+TEST(Selector, HoldsWhatActedLastUnlessAnotherChannelPlays) {
+  ListOnNode<CRTSSelectorControl> scene;
+  for (const int i : {0, 1}) {
+    const auto clips = MakeObject<CRTSClipControl>();
+    ASSERT_EQ(scene.list->AddChannel(clips), QV_S_OK);
+    ASSERT_EQ(clips->AddSource(i ? MakeMove({{0, 100}, {1000, 100}}) : MakeMove({{0, 0}, {500, 0}}), false),
+              QV_S_OK);
+    CClipKey& clip = clips->Clips.emplace_back();
+    clip.ClipID = 0;
+    clip.Time = 1000;
+    clip.Priority = static_cast<float>(i + 1);
+    clip.Persist = i == 0;
+  }
+  for (const Time time : {1999, 2000, 2001, 2011, 9000}) EXPECT_EQ(scene.XAt(time), 100) << time;
+
+  const auto keys = MakeMove({{0, 7}, {9000, 7}});
+  keys->Priority = 1;
+  ASSERT_EQ(scene.list->ReplaceChannel(0, keys), QV_S_OK);
+  for (const Time time : {2000, 2001, 2011}) EXPECT_EQ(scene.XAt(time), 7) << time;
+  scene.list->GetChannel(1)->Frequency = 0.25f;
+  for (Time time = 7998; time < 8004; ++time) EXPECT_NEAR(scene.XAt(time), 7, 0.1f) << time;
 }
 
 TEST(Selector, MergesWhenItsChannelsStart) {

@@ -2,13 +2,18 @@
 
 #include "engine/controls/transform/link_control.h"
 #include "engine/controls/transform/look_at_control.h"
+#include "engine/controls/transform/rts_clip_control.h"
 #include "engine/controls/transform/rts_layer_control.h"
+#include "engine/controls/transform/spring_control.h"
 #include "engine/controls/transform/transform_classes.h"
 #include "engine/core/core_classes.h"
 #include "engine/scene/cameras/camera.h"
 #include "engine/scene/cameras/camera_switcher.h"
 #include "engine/scene/materials/combined_materials.h"
 #include "tests/engine/controls/scene.h"
+
+extern "C" [[gnu::weak]] int __sanitizer_install_malloc_and_free_hooks(void (*)(const volatile void*, size_t),
+                                                                       void (*)(const volatile void*));
 
 namespace QV::Testing {
 namespace {
@@ -91,6 +96,45 @@ TEST_F(SafeEvaluation, NoControlComesToStandBelowItself) {
   EXPECT_EQ(inner->AddChannel(outer), QV_E_INVALIDARG);
   EXPECT_EQ(outer->AddChannel(outer), QV_E_INVALIDARG);
   EXPECT_EQ(inner->AddControl(outer), QV_E_INVALIDARG);
+}
+
+// A query for events comes to a source through each of its clips.
+TEST_F(SafeEvaluation, ClipsMayBeManyOrNestedButNotBoth) {
+  const auto nest = [](size_t levels, size_t clips) {
+    CPointer<CRTSControl> top = MakeMove({{0, 1}});
+    for (size_t level = 0; level < levels; ++level) {
+      const auto control = MakeObject<CRTSClipControl>();
+      control->ChannelList = {top};
+      control->Clips.resize(clips);
+      for (CClipKey& clip : control->Clips) clip.ClipID = 0;
+      top = control;
+    }
+    return SaveRoot(top);
+  };
+  CStream stream;
+  EXPECT_EQ(Load(stream, nest(6, 100)), QV_E_BADFORMAT);
+  for (const auto& [levels, clips] : {std::pair{1, 50'000}, {2, 2000}, {3, 100}, {200, 1}})
+    EXPECT_EQ(Load(stream, nest(levels, clips)), QV_S_OK) << levels;
+}
+
+TEST_F(SafeEvaluation, ReleasingAllocatesNothing) {
+  if (!__sanitizer_install_malloc_and_free_hooks) GTEST_SKIP() << "only the sanitizer counts allocations";
+  auto root = MakeObject<CNode>();
+  auto springs = MakeObject<CSpringData>();
+  for (int i = 0; i < 100; ++i) {
+    const auto node = MakeObject<CNode>();
+    const auto layer = MakeObject<CRTSLayerControl>();
+    const auto spring = MakeObject<CSpringControl>();
+    (spring->SpringData = springs)->AddMember(spring);
+    ASSERT_TRUE(layer->AddChannel(spring).Ok() && node->AddControl(layer).Ok() && root->AddChild(node).Ok());
+  }
+  static size_t allocations = 0;
+  __sanitizer_install_malloc_and_free_hooks([](const volatile void*, size_t) { ++allocations; },
+                                            [](const volatile void*) {});
+  springs = nullptr;
+  root = nullptr;
+  const size_t counted = allocations;
+  EXPECT_EQ(counted, 0u);
 }
 
 }  // namespace

@@ -121,7 +121,7 @@ TEST_F(SpringChain, StepsEachChainFromItsRoot) {
   EXPECT_EQ(springs->StepRoot(0, *first), QV_S_OK);
   EXPECT_EQ(springs->StepRoot(0, *second), QV_S_FALSE);
   // A control that stands before that of its parent hangs from nothing.
-  springs->RemoveMember(first);
+  springs->RemoveControl(first);
   springs->AddMember(first);
   EXPECT_EQ(springs->StepRoot(20, *first), QV_S_OK);
   EXPECT_EQ(springs->StepRoot(20, *second), QV_S_OK);
@@ -135,9 +135,25 @@ TEST_F(SpringChain, KeepsNoMemberThatIsGone) {
   upper->RemoveAllChildren();
   lower = nullptr;
   second = nullptr;
-  EXPECT_EQ(springs->Members.size(), 1u);
-  EXPECT_EQ(others.Members.size(), 1u);
   EXPECT_EQ(upper->UpdateControls(0), QV_S_OK);
+  EXPECT_EQ(others.StepRoot(0, *first), QV_S_OK);
+  EXPECT_FALSE(SaveRoot(root).empty());
+  EXPECT_EQ(springs->Members.size(), 1u);
+}
+
+TEST_F(SpringChain, SwingsOnWhenItsRootGoes) {
+  EXPECT_EQ(springs->StepRoot(0, *second), QV_S_FALSE);
+  upper->Controls = first = nullptr;
+  EXPECT_EQ(springs->StepRoot(0, *second), QV_S_OK);
+}
+
+// Loading and releasing these took time by the square of their number.
+TEST_F(SpringChain, MayListItsMembersOverAndOver) {
+  RegisterCoreClasses();
+  RegisterTransformClasses();
+  for (CSpringControl* control : {first.Get(), second.Get()})
+    springs->Members.insert(springs->Members.end(), 150'000, control);
+  EXPECT_TRUE(SaveAndLoad(root.Get()));
 }
 
 TEST_F(SpringChain, IsClonedAndStoredWithItsSet) {

@@ -95,5 +95,24 @@ TEST(BoundingMesh, FindsItsReferenceAgain) {
   EXPECT_EQ(mesh->Reference, node);
 }
 
+TEST(BoundingMesh, ChainsMayBeLong) {
+  const CPointer<CNode> node = MakeNode(u"node");
+  for (int i = 0; i < 50'000; ++i) {
+    const auto mesh = MakeObject<CBoundingMesh>();
+    mesh->Reference = node;
+    mesh->NextMesh = std::exchange(node->BoundingMeshes, mesh);
+  }
+  const CPointer<CNode> loaded = SaveAndLoad<CNode>(node);
+  ASSERT_TRUE(loaded);
+  std::set<CTamor*> objects;
+  ASSERT_EQ(loaded->CollectDataControlledObjects(objects), QV_S_OK);
+  EXPECT_EQ(objects.size(), 50'000);
+  PointerMap map;
+  CPointer<CBase> clone;
+  ASSERT_EQ(loaded->CloneWithMap(clone, map), QV_S_OK);
+  EXPECT_EQ(CBase::RemapReferencesInTree(clone, map), QV_S_OK);
+  EXPECT_EQ(clone->ResolveNames(node), QV_S_OK);
+}
+
 }  // namespace
 }  // namespace QV::Testing

@@ -143,5 +143,23 @@ TEST_F(CameraSwitcher, GivesOldKeysToAControl) {
   }
 }
 
+// Each old switcher would go along the whole chain to put its own control in front.
+TEST_F(CameraSwitcher, ManyOldOnesCannotShareALongChain) {
+  RegisterSceneObjectClasses();
+  constexpr uint64_t count = 20'000;
+  ByteWriter objects;
+  for (uint64_t i = 1; i <= count; ++i) {
+    ByteWriter level;
+    level << 2 << 1 << uint64_t{1} << uint64_t{0} << uint64_t{0} << 1 << 0 << 0 << 0 << 0 << 0;
+    objects << MakeRecord("CCameraSwitcher", count + 1 + i, level.bytes);
+    ByteWriter link;
+    link << 2 << 1 << uint64_t{0} << uint64_t{0} << uint64_t{0} << 2 << 4 << 0 << 0.f << 1.f << 1.f << true
+         << uint64_t{0} << i + 1 << 0 << 2 << 0 << 1 << 0 << 0;
+    objects << MakeRecord("CCameraSwitcherControl", i, link.bytes);
+  }
+  CStream stream;
+  EXPECT_EQ(Load(stream, MakeFile({}, {}, {}, objects.bytes)), QV_E_BADFORMAT);
+}
+
 }  // namespace
 }  // namespace QV

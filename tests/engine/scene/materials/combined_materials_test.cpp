@@ -80,5 +80,18 @@ TEST_F(CombinedMaterials, LoadOldLayouts) {
   }
 }
 
+TEST_F(CombinedMaterials, AskEachMaterialOnce) {
+  CPointer<CMaterial> top = a;
+  for (int level = 0; level < 60; ++level) {
+    const auto above = MakeObject<CMultiMaterial>();
+    above->SubMaterials = {top, top};
+    top = above;
+  }
+  top->Validate();
+  EXPECT_TRUE(top->IsValid() && a->IsValid());
+  top->Invalidate();
+  EXPECT_FALSE(top->IsValid());
+}
+
 }  // namespace
 }  // namespace QV

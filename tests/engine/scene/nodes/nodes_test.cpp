@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "engine/scene/cameras/camera.h"
+#include "engine/core/core_classes.h"
+#include "engine/core/spatial/bounding_mesh.h"
+#include "engine/scene/cameras/camera_switcher.h"
+#include "engine/scene/environment/image_light.h"
 #include "engine/scene/nodes/element_mask.h"
 #include "engine/scene/nodes/node_lite.h"
 #include "engine/scene/nodes/object_list.h"
@@ -82,6 +85,17 @@ TEST_F(ElementMask, SharesItsChildrenWhenAssigned) {
   EXPECT_EQ(target->GetChild(0), a);
   EXPECT_EQ(mask->GetChild(0), a);
   EXPECT_EQ(a->Parent, mask);
+  {
+    RegisterCoreClasses();
+    RegisterSceneObjectClasses();
+    const auto both = MakeObject<CObjectList>();
+    both->Elements = {mask, target};
+    const auto loaded = SaveAndLoad(both.Get());
+    const auto &first = dynamic_cast<CNode&>(*loaded->Elements[0]),
+               &second = dynamic_cast<CNode&>(*loaded->Elements[1]);
+    ASSERT_EQ(first.Children.size(), 1u);
+    EXPECT_EQ(first.Children, second.Children);
+  }
   mask = nullptr;
   EXPECT_FALSE(a->Parent);
   EXPECT_EQ(target->GetChild(0), a);
@@ -93,6 +107,21 @@ TEST_F(ElementMask, FindsItsNodesByName) {
   EXPECT_EQ(mask->ResolveNames(root), QV_S_OK);
   EXPECT_EQ(mask->Value[7], other);
   EXPECT_FALSE(mask->Value[3] || mask->Value[5]);
+}
+
+TEST_F(ElementMask, KeepsItsNodesWhereNamesAreNotResolved) {
+  const auto list = MakeObject<CObjectList>();
+  list->Elements = {mask};
+  const auto switcher = MakeObject<CCameraSwitcher>();
+  switcher->OwnCamera = switcher->SubObject = mask;
+  const auto light = MakeObject<CImageLight>();
+  light->AttachedObject = light->SubObject = mask;
+  light->BoundingMeshes = MakeObject<CBoundingMesh>();
+  light->BoundingMeshes->Reference = a;
+  for (CBase* owner : std::initializer_list<CBase*>{list, switcher, light}) {
+    EXPECT_EQ(owner->ResolveNames(MakeNode(u"root")), QV_S_OK);
+    EXPECT_EQ(mask->Value[7], a);
+  }
 }
 
 class NodeLite : public testing::Test {

@@ -4,6 +4,8 @@
 
 #include "engine/core/animation/data_control.h"
 #include "engine/core/core_classes.h"
+#include "engine/scene/cameras/camera_switcher.h"
+#include "engine/scene/materials/combined_materials.h"
 #include "engine/scene/scene_classes.h"
 #include "engine/scene/shapes/group_shape.h"
 #include "tests/engine/geometry/stored_level.h"
@@ -200,6 +202,58 @@ TEST_F(SelNode, LoadsAllVersions) {
   ASSERT_TRUE(old);
   ASSERT_EQ(old->MapInfo.size(), 2u);
   EXPECT_EQ(old->GetChild(1), old->Children[1]);
+}
+
+// Each selector comes to the next one through its child and through a material.
+TEST_F(SelNode, EvaluatesEachOneBelowItOnce) {
+  CPointer<CSelNode> top = selector;
+  for (int level = 0; level < 60; ++level) {
+    const auto above = MakeObject<CSelNode>();
+    const auto material = MakeObject<CMultiMaterial>();
+    material->SubMaterials = {top};
+    above->SubObject = material;
+    ASSERT_EQ(above->AddChild(top), QV_S_OK);
+    top = above;
+  }
+  ASSERT_EQ(top->ApplyControls(0), QV_S_OK);
+  EXPECT_EQ(std::ranges::count(evaluated, a.Get()), 1);
+}
+
+// Each selector bounds all that lies below it, here on 2^18 ways.
+TEST_F(SelNode, IsNotNestedDeeplyAboveNodesThatShareLayerUponLayer) {
+  const auto load = [](int selectors, int layers) {
+    std::vector<CPointer<CSpatial>> below;
+    for (int layer = 0; layer < layers + selectors; ++layer) {
+      std::vector<CPointer<CSpatial>> nodes(layer < layers ? 2 : 1);
+      for (CPointer<CSpatial>& place : nodes) {
+        CNode* node = layer < layers ? new CNode : new CSelNode;
+        node->Children = below;
+        place = node;
+      }
+      below = nodes;
+    }
+    CStream stream;
+    return Load(stream, SaveRoot(below[0]));
+  };
+  EXPECT_EQ(load(1000, 18), QV_E_BADFORMAT);
+  EXPECT_EQ(load(3, 18), QV_S_OK);
+  EXPECT_EQ(load(3000, 1), QV_S_OK);
+}
+
+// Each shows a switcher that follows a camera, which has the next selector.
+TEST_F(SelNode, MayLeadToOthersInALongRow) {
+  std::vector<CPointer<CCamera>> cameras(20'000);
+  CPointer<CSelNode> top = selector;
+  for (CPointer<CCamera>& camera : cameras) {
+    (camera = MakeObject<CCamera>())->SubObject = std::exchange(top, MakeObject<CSelNode>());
+    const auto switcher = MakeObject<CCameraSwitcher>();
+    switcher->SelectedCamera = switcher->FollowCamera = camera;
+    const auto shown = MakeObject<CNode>();
+    shown->SubObject = switcher;
+    ASSERT_EQ(top->AddChild(shown), QV_S_OK);
+  }
+  ASSERT_EQ(top->ApplyControls(0), QV_S_OK);
+  EXPECT_EQ(std::ranges::count(evaluated, a.Get()), 1);
 }
 
 }  // namespace

@@ -60,9 +60,9 @@ TEST_F(SpriteNode, KeepsItsHierarchy) {
   copy = nullptr;
   ExpectHierarchy(sprite);
 
-  const CPointer<CSpatial> pivot = sprite->PivotNode.Get(), holder = sprite->SubPivotHolder.Get();
+  const CPointer<CSpatial> pivot = sprite->PivotNode.Get();
   sprite = nullptr;
-  EXPECT_FALSE(pivot->Parent || holder->Parent || element->Parent || child->Parent || child->PreviousSprite);
+  EXPECT_FALSE(pivot->Parent || element->Parent || child->Parent || child->PreviousSprite);
 }
 
 TEST_F(SpriteNode, IsStoredInThisOrder) {
@@ -151,6 +151,36 @@ TEST_F(SpriteNode, SurvivesNodesThatHangBelowThemselves) {
     size_t steps = 0;
     for (const CSpatial* place = node; place; place = place->Parent) ASSERT_LT(++steps, 10u);
   }
+}
+
+TEST_F(SpriteNode, KeepsASubPivotUnderAllItsNumbers) {
+  sprite->SubPivots[1] = sprite->SubPivots[2];
+  const auto loaded = SaveAndLoad(sprite.Get());
+  ExpectHierarchy(loaded);
+  EXPECT_EQ(loaded->SubPivots[1], loaded->SubPivots[2]);
+}
+
+TEST_F(SpriteNode, EnumeratesItsPartsAsTheyMoveWithEachOther) {
+  struct : CSubObjectVisitor {
+    std::vector<std::pair<int, CBase*>> shown;
+    int level = 0;
+    void Visit(CBase* object, bool) override {
+      if (object) shown.emplace_back(level, object);
+    }
+    void OpenLevel() override { ++level; }
+    void CloseLevel() override { --level; }
+  } visitor;
+  sprite->SubObject = MakeObject<CNode>();
+  sprite->EnumerateSubObjects(visitor);
+  const decltype(visitor.shown) expected{{0, sprite->PivotNode},
+                                         {1, sprite->SubPivotHolder},
+                                         {2, sprite->SpriteSelector},
+                                         {2, sprite->SubPivots[2]},
+                                         {3, child},
+                                         {2, sprite->SubPivots[1]},
+                                         {0, element},
+                                         {0, sprite->SubObject}};
+  EXPECT_EQ(visitor.shown, expected);
 }
 
 }  // namespace

@@ -253,6 +253,59 @@ TEST(SylvraneTest, MovesWithAllItHas) {
   EXPECT_EQ(s.m_sBillboard.m_oHorizontal->m_acCorners[1], (SylVec3{cMin.x, cMax.y, (cMin.z + cMax.z) / 2}));
 }
 
+TEST(SylvraneTest, ATreeWithoutBoundsFails) {
+  CSylvraneRT cTree;
+  ASSERT_TRUE(cTree.LoadTree(SampleTree({.m_fDensity = 0.2f})));
+  const SylMatrix cHuge{{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 3e38f, 0, 0, 0, 0, 1}};
+  EXPECT_FALSE(cTree.Compute(&cHuge, 1, true));
+  EXPECT_TRUE(cTree.GetBoundingBox().IsFinite());
+}
+
+TEST(SylvraneTest, LeavesAreLitAboutTheCentreOfANewTree) {
+  CSylvraneRT cTree;
+  ASSERT_TRUE(cTree.LoadTree(Join({SampleTree({.m_fDensity = 0.3f}), Stream(8000, 8004, 1, 8007, 2, 8001)})));
+  const auto pPlain = cTree.Clone();
+  pPlain->SetLeafLightingMethod(TLM_DYNAMIC);
+  CSylvraneRT::SGeometry sLit, sPlain;
+  ASSERT_TRUE(cTree.Compute(nullptr, 1, true) && pPlain->Compute(nullptr, 1, true));
+  cTree.GetGeometry(sLit, CSylvraneRT::Leaves);
+  pPlain->GetGeometry(sPlain, CSylvraneRT::Leaves);
+
+  const auto& sLeaves = sPlain.m_sLeaves.m_sLevels[0];
+  ASSERT_GT(sLeaves.m_vCenters.size(), 20u);
+  const SylVec3 cCenter{0.5f, 0.5f, 0.5f};
+  for (size_t i = 0; i < sLeaves.m_vCenters.size(); ++i) {
+    const float fCosine = Dot(Normalize(sLeaves.m_vCenters[i] - cCenter), Normalize(SylVec3() - cCenter));
+    const float fRed = static_cast<float>(sLeaves.m_vColors[i][0] & 255) * sLeaves.m_vDimming[i];
+    EXPECT_NEAR(sLit.m_sLeaves.m_sLevels[0].m_vColors[i][0] & 255, fRed * (0.75f + fCosine / 4), 1.1);
+  }
+}
+
+TEST(SylvraneTest, KeepsToItsBudget) {
+  const auto Grow = [](const Bytes& vModel, CWorkBudget& cBudget) {
+    CSylvraneRT cTree;
+    EXPECT_TRUE(cTree.LoadTree(vModel));
+    return cTree.Compute(nullptr, 1, true, &cBudget);
+  };
+  const Bytes vModel = SampleTree({.m_bFronds = true, .m_fDensity = 0.3f});
+  CWorkBudget cAmple;
+  ASSERT_TRUE(Grow(vModel, cAmple));
+  CWorkBudget cExact(cAmple.Spent()), cShort(cAmple.Spent() - 1);
+  EXPECT_TRUE(Grow(vModel, cExact));
+  EXPECT_FALSE(Grow(vModel, cShort));
+  EXPECT_TRUE(cShort.WasTooSmall());
+
+  // Each of 1000 twigs has a strip of a few indices, at one level of detail or at 256.
+  CTreeEngine cEngine;
+  cEngine.m_vBranchInfos.assign(3, SampleBranches(Slope(1, 1), 0.01f, Slope(45, 45), 0, 3, 1));
+  cEngine.m_vBranchInfos[0].m_fChildFrequency = 1000;
+  const Bytes vTwigs = WriteFields([&](CTreeRecord& record) { cEngine.TransferHead(record); });
+  CWorkBudget cOne, cMany;
+  ASSERT_TRUE(Grow(Join({vTwigs, Stream(9000, 9005, 9007, 1, 9006, 9001)}), cOne));
+  ASSERT_TRUE(Grow(Join({vTwigs, Stream(9000, 9005, 9007, 256, 9008, 1.0f, 9006, 9001)}), cMany));
+  EXPECT_GT(cMany.Spent() - cOne.Spent(), 255 * 1000 * 10 * sizeof(int32_t));
+}
+
 // Whatever loads can also be saved, loaded again and computed, or refused.
 TEST(SylvraneTest, SurvivesDamagedModels) {
   CSylvraneRT cWhole;

@@ -54,7 +54,7 @@ class BranchFixture : public testing::Test {
   void Grow() {
     m_oContext.emplace(m_nSeed, 444);
     m_oContext->m_sBranches = m_sSettings;
-    m_oContext->m_cBudget = CWorkBudget(100000);
+    m_oContext->m_cBudget = CWorkBudget(100000 * CWorkBudget::ITEM_COST);
     m_oGeometry.emplace(m_cWind, false);
     m_oTrunk.emplace();
     m_vLeaves.clear();

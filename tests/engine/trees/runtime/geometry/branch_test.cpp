@@ -237,6 +237,19 @@ TEST_F(BranchTest, FlaresWidenTheBase) {
   }
 }
 
+// A wide spacing takes flares more than once around the branch.
+TEST_F(BranchTest, NoFlareExceedsItsRadius) {
+  m_vInfos.resize(1);
+  SSylBranchInfo& sInfo = m_vInfos[0];
+  sInfo.m_nSides = 72;
+  sInfo.m_nNumFlares = 5;
+  sInfo.m_fFlareWidth = 10.0f;
+  sInfo.m_fFlareWidthVariance = sInfo.m_fFlareRadiusVariance = 0.0f;
+  sInfo.m_fFlareSpacing = 9.0f;
+  Grow();
+  for (const SylVec3& c : m_oGeometry->m_vPositions) EXPECT_LE(std::hypot(c.x, c.y), 1.0f + 5 * 0.5f);
+}
+
 TEST_F(BranchTest, BranchesBendAndSpin) {
   const auto Directions = [&] {
     Grow();

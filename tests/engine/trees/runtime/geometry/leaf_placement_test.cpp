@@ -84,6 +84,15 @@ TEST_F(LeafPlacementTest, FlaggedTexturesHaveTheirPlace) {
   for (const SylLeafLodRecord& s : m_vLeaves) EXPECT_NE(s.m_ucMapIndex / 2, 1);
 }
 
+TEST_F(LeafPlacementTest, EveryTextureGivesLeaves) {
+  m_sLeaves.m_vLeafTextures.assign(200, {.m_bValue4000 = true, .m_strFilename = {}});
+  m_sLeaves.m_vLeafTextures[150].m_bValue4000 = false;
+  m_sLeaves.m_fPlacementProbability = 0.0f;
+  Grow();
+  ASSERT_EQ(m_vLeaves.size(), 400u);
+  for (const SylLeafLodRecord& s : m_vLeaves) EXPECT_EQ(s.m_ucMapIndex / 2, 150);
+}
+
 TEST_F(LeafPlacementTest, LeavesDarkenTowardsTheInside) {
   SSylLeafTexture& sTexture = m_sLeaves.m_vLeafTextures[0];
   sTexture.m_fBlend = 0.0f;

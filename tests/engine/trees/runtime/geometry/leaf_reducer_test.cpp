@@ -131,7 +131,7 @@ TEST_F(LeafReducerTest, EndlessSearchesFail) {
   // Leaves in no order and all too far apart: each is compared with most of the others.
   SylRandomSource cRandom;
   Places vPlaces(20000);
-  m_sContext.m_cBudget = CWorkBudget(30000);
+  m_sContext.m_cBudget = CWorkBudget(30000 * CWorkBudget::ITEM_COST);
   for (SylVec3& c : vPlaces) c.x = cRandom.Range(0, 1e9f);
   EXPECT_THROW(Reduce(vPlaces, 1e-9f), SylRuntimeError);
 }

@@ -84,5 +84,14 @@ TEST(BezierSplineTest, BadTextKeepsThePoints) {
   EXPECT_EQ(stBezierSpline("BezierSpline 3 4 0 { 1 0 1 1 0 0 }").Evaluate(0.5f), 3.0f);
 }
 
+TEST(BezierSplineTest, NumbersThatOverflowSurviveSaving) {
+  const std::string strText = stBezierSpline("BezierSpline -1e39 1e39 0e999 { 1 0 1 1e39 2 0 }").Save();
+  const stBezierSpline cAgain(strText);
+  EXPECT_EQ(cAgain.m_fMin, -INFINITY);
+  EXPECT_EQ(cAgain.m_fMax, INFINITY);
+  EXPECT_TRUE(std::isnan(cAgain.m_fVariance));
+  EXPECT_EQ(cAgain.Save(), strText);
+}
+
 }  // namespace
 }  // namespace Sylvrane

@@ -47,9 +47,12 @@ TEST(ComputeContextTest, TableDoesNotMoveTheSequence) {
 }
 
 TEST(ComputeContextTest, BudgetEndsTheComputation) {
-  CWorkBudget cBudget(10);
+  CWorkBudget cBudget(10 * CWorkBudget::ITEM_COST);
   cBudget.Spend(10);
-  EXPECT_THROW(cBudget.Spend(1), SylRuntimeError);
+  EXPECT_THROW(cBudget.Spend(1, 1), SylRuntimeError);
+  EXPECT_TRUE(cBudget.WasTooSmall());
+  EXPECT_THROW(cBudget.Spend(uint64_t{1} << 56), SylRuntimeError);  // its cost would wrap to 0
+  EXPECT_FALSE(cBudget.WasTooSmall());
 }
 
 }  // namespace

@@ -1,0 +1,43 @@
+#include "engine/trees/wind.h"
+
+#include "engine/core/member_visitor.h"
+#include "engine/core/record.h"
+
+namespace QV {
+
+void CWind::Transfer(Record& record) {
+  CTamor::Transfer(record);
+  record.Level(Info);
+  if (record.Reading()) Read(record);
+  else record.Text(prepared.value);
+}
+
+void CWind::Read(Record& record) {
+  std::string text;
+  record.Text(text);
+  if (!text.empty() && !Definition.Load(text)) return record.Fail(QV_E_FILEIO);
+
+  // The few angles of a sound wind need no allowance, which pictures may have used up.
+  constexpr size_t FEW = 256;
+  const auto angles = static_cast<size_t>(Definition.GetNumLeafAngles());
+  if (angles > FEW && !record.MayAllocate(2 * angles * sizeof(float))) return;
+  RockAngles.assign(angles, 0);
+  RustleAngles.assign(angles, 0);
+}
+
+void CWind::DescribeMembers(CMemberVisitor& visitor) {
+  visitor.Open(u"CWind Member");
+  visitor.Member(u"RockAngles", &RockAngles);
+  visitor.Member(u"RustleAngles", &RustleAngles);
+  visitor.Member(u"SaveSize", &SaveSize.value);
+  visitor.Close();
+  CTamor::DescribeMembers(visitor);
+}
+
+Result CWind::PrepareSave(CProgress*) {
+  prepared = Definition.Save();
+  SaveSize = static_cast<uint32_t>(prepared.value.size());
+  return prepared.value.empty() ? QV_E_OUTOFMEMORY : QV_S_OK;
+}
+
+}  // namespace QV
