@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <span>
 #include <utility>
 
 #include "engine/core/member_visitor.h"
@@ -62,6 +61,7 @@ Result CParticleAtomControl::ApplyControls(Time time) {
   if (!Active) return QV_S_FALSE;
   CParticles* system = GetTargetAs<CParticles>();
   if (!system) return QV_E_INVALIDARG;
+  if (const Result result = system->MakePool(); result.Failed()) return result;
   system->EmitterWorldPos = EmitterPos + system->WorldMatrix.Translation();
 
   const Time now = ScaleTime(time);
@@ -81,6 +81,7 @@ Result CParticleAtomControl::ApplyControls(Time time) {
 Result CParticleAtomControl::EmitParticles(uint32_t count) {
   CParticles* system = GetTargetAs<CParticles>();
   if (!system) return QV_E_BADFORMAT;
+  if (const Result result = system->MakePool(); result.Failed()) return result;
   const ParticleSimulation simulation = SimulationOf(*system);
   if (count == 0 || simulation.Particles.empty()) return QV_E_INVALIDARG;
   simulation.Emit(count, system->WorldRotate, system->WorldMatrix);
@@ -89,6 +90,7 @@ Result CParticleAtomControl::EmitParticles(uint32_t count) {
 
 ParticleSimulation CParticleAtomControl::SimulationOf(CParticles& system) {
   const size_t count = std::min(system.Particles.size(), system.WorldXYZ.size());
+  if (count == 0) return {*this, *this, Random, {}, {}};
   return {*this, *this, Random, {system.Particles.data(), count}, {system.WorldXYZ.data(), count}};
 }
 

@@ -53,6 +53,12 @@ class CClipSequence : public T, public CClipEntries {
     parts.Own(Sources, SourceRules());
   }
 
+  void EnumerateSubObjects(CSubObjectVisitor& visitor) override {
+    PartEnumerator parts(visitor);
+    parts.Own(Sources);
+    T::ForEachPart(parts);
+  }
+
   // Takes any target, in place of the one that it has.
   Result SetTarget(CTamor* object) override {
     this->Object = object;
