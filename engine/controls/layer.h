@@ -121,6 +121,7 @@ class CLayer : public T {
   void ForEachPart(Parts& parts) override {
     T::ForEachPart(parts);
     parts.Own(ChannelList, ChannelRules());
+    parts.Work(ChannelList.size() / 8);  // empty places are passed too
   }
 
   Result ResolveReferences(const CLoadContext& context) override {

@@ -29,6 +29,25 @@ void DescribeTracks(CMemberVisitor& visitor, KeyTracks<Key>& tracks) {
   }
 }
 
+// A key that is nothing but a weight. Each control has a class of its own, whose identifier follows from the
+// name given here.
+template <FixedString Name>
+struct CChannelWeightKey : CTransitionKey {
+  static constexpr ClassInfo Info{"CWeightKey", &CTransitionKey::Info, 1, 0, ClassIdFromName(Name.text)};
+  float Weight = 1;
+
+  void Transfer(Record& record) {
+    CTransitionKey::Transfer(record);
+    record.KeyLevel(Info);
+    record.Value(Weight);
+  }
+  void DescribeMembers(CMemberVisitor& visitor) {
+    CTimeKey::DescribeMembers(visitor);
+    visitor.Member(u"Weight", &Weight);
+    CTransitionKey::DescribeMembers(visitor);
+  }
+};
+
 // A list control that blends its channels by weights that are keyed for each channel. The tracks are stored
 // behind the channels with TransferTracks.
 template <typename T, typename Key>

@@ -27,6 +27,11 @@ void Interleave(std::span<const float* const, CHANNELS> planes, size_t count, in
   }
 }
 
+// Other programs end a file of ADTS frames with its title and artist (ID3v1).
+bool IsClosingTag(std::span<const std::byte> rest) {
+  return rest.size() == 128 && std::memcmp(rest.data(), "TAG", 3) == 0;
+}
+
 class Decoder {
  public:
   Decoder(const CodecLibrary& library, std::vector<uint8_t> audioConfig)
@@ -101,6 +106,10 @@ bool Decoder::Deliver(MusicDecoreFrame& record) const {
 }
 
 int Decoder::DecodePacket(MusicDecoreFrame& record) {
+  if (audioConfig.empty() && IsClosingTag({record.window, record.windowBytes})) {
+    record.consumedBytes = record.windowBytes;
+    return 0;
+  }
   const size_t size = GetAdtsFrameSize({record.window, record.windowBytes})
                           .value_or(std::min(record.windowBytes, LARGEST_FRAME));
   if (size == 0 || size > record.windowBytes) return AVERROR_INVALIDDATA;

@@ -11,6 +11,11 @@ namespace QV {
 template <typename T>
 class CCutClip : public CClip<T> {
  public:
+  void ForEachPart(Parts& parts) override {
+    CClip<T>::ForEachPart(parts);
+    parts.Work(this->Clips.size());  // each may be asked whether it has something to show
+  }
+
   Result ApplyControls(Time time) override {
     if (!this->Active) return QV_S_FALSE;
     if (!this->Object) return QV_E_INVALIDARG;

@@ -1,12 +1,11 @@
 #include "engine/controls/deform/blink_morph_control.h"
 
 #include <algorithm>
-#include <string>
 
-#include "base/text.h"
 #include "engine/controls/deform/deform_target.h"
 #include "engine/controls/deform/vertex_math.h"
 #include "engine/controls/keys.h"
+#include "engine/controls/work.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/record.h"
 
@@ -23,9 +22,15 @@ void CBlinkMorphControl::Transfer(Record& record) {
   record.Array(TransitionType);
 }
 
+void CBlinkMorphControl::ForEachPart(Parts& parts) {
+  CDataControl::ForEachPart(parts);
+  CountValues(parts, 6 * MorphOffset.size());
+}
+
 void CBlinkMorphControl::DescribeMembers(CMemberVisitor& visitor) {
+  describedQuantity = static_cast<int32_t>(MorphOffset.size());
   visitor.Open(u"CBlinkMorphControl Members");
-  visitor.TextMember(u"Morph Quantity", ToWideString(std::to_string(MorphOffset.size())));
+  visitor.Member(u"Morph Quantity", &describedQuantity);
   visitor.Member(u"Last Index", &LastIndex);
   visitor.Member(u"Morph Offset", &MorphOffset);
   visitor.Open(u"Runtime Data");

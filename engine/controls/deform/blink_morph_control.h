@@ -26,6 +26,7 @@ class CBlinkMorphControl : public Stored<CBlinkMorphControl, CDataControl, "CBli
   int32_t LastIndex = 0;
 
   void Transfer(Record& record) override;
+  void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;
@@ -36,6 +37,8 @@ class CBlinkMorphControl : public Stored<CBlinkMorphControl, CDataControl, "CBli
   void DescribeTime(CMemberVisitor& visitor, size_t index);
   bool IsShutAt(Time time);
   Result CloseLids(CGeometry& mesh, bool shut) const;
+
+  int32_t describedQuantity = 0;
 };
 
 }  // namespace QV

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/controls/deform/deform_target.h"
+#include "engine/controls/work.h"
 #include "engine/core/loader.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
@@ -26,6 +27,12 @@ void SortInfluences(std::span<float> weights, std::span<uint8_t> bones) {
   }
 }
 
+// Of the finest level of detail.
+size_t CountVertices(const CGeometry* mesh) {
+  const bool hasData = mesh && !mesh->GeometryDataList.empty() && mesh->GeometryDataList[0];
+  return hasData ? mesh->GeometryDataList[0]->XYZ.size() : 0;
+}
+
 struct Influence {
   uint32_t Vertex;
   float Weight;
@@ -35,11 +42,14 @@ struct Influence {
 SkinWeights GroupByVertex(std::vector<Influence> influences, size_t vertices) {
   std::ranges::stable_sort(influences, {}, &Influence::Vertex);
   SkinWeights weights;
-  auto next = influences.begin();
-  for (size_t vertex = 0; vertex < vertices; ++vertex) {
-    weights.AddVertex();
-    for (; next != influences.end() && next->Vertex == vertex; ++next) weights.Add(next->Weight, next->Bone);
+  for (const Influence& influence : influences) {
+    if (influence.Vertex >= weights.size()) {
+      weights.SkipTo(influence.Vertex);
+      weights.AddVertex();
+    }
+    weights.Add(influence.Weight, influence.Bone);
   }
+  weights.SkipTo(vertices);
   return weights;
 }
 
@@ -98,12 +108,7 @@ void CBoneSkinControl::ReadBoneTable(Record& record) {
 
 // The bones are numbered as they were stored, without those that are missing or come a second time.
 Result CBoneSkinControl::ConvertBoneTable(const std::vector<OldBone>& table, const CLoadContext& context) {
-  const CGeometry* mesh = GetTargetAs<CGeometry>();
-  const CGeometryData* data =
-      mesh && !mesh->GeometryDataList.empty() ? mesh->GeometryDataList[0].Get() : nullptr;
-  const size_t vertices = data ? data->XYZ.size() : 0;
-  if (!context.Allowance().Spend(vertices * sizeof(uint32_t))) return QV_E_OUTOFMEMORY;
-
+  const size_t vertices = CountVertices(GetTargetAs<CGeometry>());
   std::set<const CSpatial*> met;
   std::vector<Influence> influences;
   for (const OldBone& entry : table) {
@@ -140,15 +145,15 @@ void CBoneSkinControl::PrepareSkin() {
     for (size_t bone = 0; bone < std::min(BonePose.size(), SkinPose.size()); ++bone)
       BoneXForm.push_back(MatrixMultiply(SkinPose[bone], MatrixInverse(BonePose[bone])));
   }
-  for (SkinWeights& set : SkinWeightSet) {
-    for (size_t vertex = 0; vertex < set.size(); ++vertex)
-      SortInfluences(set.Of<float>(vertex), set.Of<uint8_t>(vertex));
-  }
+  for (SkinWeights& set : SkinWeightSet) set.ChangeEach(SortInfluences);
 }
 
 void CBoneSkinControl::ForEachPart(Parts& parts) {
   CDataControl::ForEachPart(parts);
   parts.Refer(ReferenceBone);
+  const size_t weights = GetLongestSize(SkinWeightSet, &SkinWeights::All<float>);
+  CountValues(parts, 16 * (MOST_SKIN_BONES + 4 * ReferenceBone.size() + weights) +
+                         3 * CountVertices(GetTargetAs<CGeometry>()));
 }
 
 Result CBoneSkinControl::ResolveOwnNames(CBase& root) {

@@ -14,7 +14,7 @@ void CConnectControl::Transfer(Record& record) {
 
 void CConnectControl::ForEachPart(Parts& parts) {
   CDataControl::ForEachPart(parts);
-  parts.Own(ConnectData, Parts::SharedByCopy);
+  parts.Own(ConnectData, Parts::SharedByCopy | Parts::Evaluated);
 }
 
 Result CConnectControl::ApplyControls(Time time) {

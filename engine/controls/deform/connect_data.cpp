@@ -4,23 +4,13 @@
 #include <span>
 
 #include "engine/controls/deform/vertex_math.h"
+#include "engine/controls/work.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
 
 namespace QV {
 namespace {
-
-void DescribeNormalGroups(CMemberVisitor& visitor, std::u16string_view name,
-                          std::vector<CConnectData::Indices>& groups) {
-  visitor.Open(name);
-  for (uint32_t index = 0; index < groups.size(); ++index) {
-    visitor.OpenElement(index);
-    visitor.Member({}, &groups[index]);
-    visitor.Close();
-  }
-  visitor.Close();
-}
 
 bool AreAllBelow(std::span<const uint32_t> indices, size_t count) {
   return std::ranges::all_of(indices, [=](uint32_t index) { return index < count; });
@@ -51,6 +41,12 @@ void CConnectData::ForEachPart(Parts& parts) {
   CTamor::ForEachPart(parts);
   parts.Refer(Mesh0);
   parts.Refer(Mesh1);
+  size_t indices = XYZIDs1.size();
+  for (const std::vector<Indices>* groups : {&NormalIDs0, &NormalIDs1}) {
+    for (const Indices& group : *groups) indices += group.size();
+  }
+  parts.Work(XYZIDs0.size());
+  CountValues(parts, 6 * indices);
 }
 
 void CConnectData::DescribeMembers(CMemberVisitor& visitor) {
@@ -59,11 +55,11 @@ void CConnectData::DescribeMembers(CMemberVisitor& visitor) {
   visitor.ObjectMember(u"Mesh0", Mesh0);
   visitor.Member(u"XYZIDs0", &XYZIDs0);
   visitor.TimeMember(u"TimeState0", TimeState0.value);
-  DescribeNormalGroups(visitor, u"NormalIDs0", NormalIDs0);
+  DescribeValues(visitor, u"NormalIDs0", NormalIDs0);
   visitor.ObjectMember(u"Mesh1", Mesh1);
   visitor.Member(u"XYZIDs1", &XYZIDs1);
   visitor.TimeMember(u"TimeState1", TimeState1.value);
-  DescribeNormalGroups(visitor, u"NormalIDs1", NormalIDs1);
+  DescribeValues(visitor, u"NormalIDs1", NormalIDs1);
   visitor.Close();
   CTamor::DescribeMembers(visitor);
 }

@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "engine/controls/deform/deform_target.h"
+#include "engine/controls/work.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
@@ -20,7 +21,8 @@ Result BendEdges(std::span<const CPointer<CEdge>> edges, const LatticeWeights& w
     if (next < weights.size()) point = SumLatticePoints(weights.Of<float>(next++), lattice);
   };
   for (const CPointer<CEdge>& edge : edges) {
-    if (!edge || next == weights.size()) continue;
+    if (next == weights.size()) break;
+    if (!edge) continue;
     bend(edge->StartPoint);
     for (CEdge::EdgeCurve& curve : edge->Curves) {
       bend(curve.ControlPoint);
@@ -43,6 +45,7 @@ void CLatticeControl::TransferLattice(Record& record) {
 void CLatticeControl::ForEachPart(Parts& parts) {
   CDataControl::ForEachPart(parts);
   parts.Refer(FFDData);
+  CountValues(parts, 3 * VertexWeight.size() + 2 * VertexWeight.All<float>().size());
 }
 
 void CLatticeControl::DescribeLattice(CMemberVisitor& visitor, std::u16string_view heading) {

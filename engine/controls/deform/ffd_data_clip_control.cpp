@@ -15,9 +15,8 @@ void CFFDDataClipControl::Transfer(Record& record) {
 
 void CFFDDataClipControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CFFDDataClipControl Member");
-  DescribeClips(visitor, Clips, ControlStatic);
   visitor.Close();
-  CFFDDataControl::DescribeMembers(visitor);
+  CClip::DescribeMembers(visitor);
 }
 
 Result CFFDDataClipControl::ApplyControls(Time time) {

@@ -4,6 +4,7 @@
 
 #include "engine/controls/deform/vertex_math.h"
 #include "engine/controls/keys.h"
+#include "engine/controls/work.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/record.h"
 
@@ -27,6 +28,11 @@ void CFFDDataControl::Transfer(Record& record) {
   CDataControl::Transfer(record);
   record.Level(Info);
   record.Keys(ControlKeys);
+}
+
+void CFFDDataControl::ForEachPart(Parts& parts) {
+  CDataControl::ForEachPart(parts);
+  parts.Work(3 * GetLongestSize(ControlKeys, &CFFDKey::Points));  // each clip that plays it keeps them
 }
 
 void CFFDDataControl::DescribeMembers(CMemberVisitor& visitor) {

@@ -25,6 +25,7 @@ class CFFDDataControl : public Stored<CFFDDataControl, CDataControl, "CFFDDataCo
   Personal<ControlPoints> CurrentPoints;  // of the last evaluation that gave any
 
   void Transfer(Record& record) override;
+  void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;

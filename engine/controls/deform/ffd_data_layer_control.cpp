@@ -8,18 +8,6 @@
 
 namespace QV {
 
-void CFFDLayerWeightKey::Transfer(Record& record) {
-  CTransitionKey::Transfer(record);
-  record.KeyLevel(Info);
-  record.Value(Weight);
-}
-
-void CFFDLayerWeightKey::DescribeMembers(CMemberVisitor& visitor) {
-  CTimeKey::DescribeMembers(visitor);
-  visitor.Member(u"Weight", &Weight);
-  CTransitionKey::DescribeMembers(visitor);
-}
-
 void CFFDDataLayerControl::Transfer(Record& record) {
   CFFDDataControl::Transfer(record);
   record.Level(Info);

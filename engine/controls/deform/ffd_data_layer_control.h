@@ -5,14 +5,7 @@
 
 namespace QV {
 
-struct CFFDLayerWeightKey : CTransitionKey {
-  static constexpr ClassInfo Info{"CWeightKey", &CTransitionKey::Info, 1, 0,
-                                  ClassIdFromName("CFFDDataLayerControlCWeightKey")};
-  float Weight = 1;
-
-  void Transfer(Record& record);
-  void DescribeMembers(CMemberVisitor& visitor);
-};
+using CFFDLayerWeightKey = CChannelWeightKey<"CFFDDataLayerControlCWeightKey">;
 
 // Adds up the first four points of its channels by their weights, and writes them into its lattice.
 class CFFDDataLayerControl

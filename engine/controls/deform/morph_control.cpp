@@ -1,11 +1,9 @@
 #include "engine/controls/deform/morph_control.h"
 
-#include <string>
-
-#include "base/text.h"
 #include "engine/controls/deform/deform_target.h"
 #include "engine/controls/deform/vertex_math.h"
 #include "engine/controls/keys.h"
+#include "engine/controls/work.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/record.h"
 
@@ -22,10 +20,16 @@ void CMorphControl::Transfer(Record& record) {
   for (Time& time : WeightTime) time = SubtractTimes(time, ToTime(Weight));
 }
 
+void CMorphControl::ForEachPart(Parts& parts) {
+  CDataControl::ForEachPart(parts);
+  CountValues(parts, 3 * MorphOffset.size());
+}
+
 void CMorphControl::DescribeMembers(CMemberVisitor& visitor) {
+  describedQuantity = static_cast<int32_t>(MorphOffset.size());
   visitor.Open(u"CMorphControl Member");
   visitor.Member(u"LastIndex", &LastIndex.value);
-  visitor.TextMember(u"Morph Quantity", ToWideString(std::to_string(MorphOffset.size())));
+  visitor.Member(u"Morph Quantity", &describedQuantity);
   visitor.Member(u"Morph Offset", &MorphOffset);
   for (uint32_t index = 0; index < WeightTime.size(); ++index) {
     visitor.OpenElement(index);

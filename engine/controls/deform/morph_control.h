@@ -19,6 +19,7 @@ class CMorphControl : public Stored<CMorphControl, CDataControl, "CMorphControl"
   Personal<int32_t> LastIndex;
 
   void Transfer(Record& record) override;
+  void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;
@@ -28,6 +29,8 @@ class CMorphControl : public Stored<CMorphControl, CDataControl, "CMorphControl"
  private:
   float WeightAt(Time time);
   Result Morph(CGeometry& mesh, float weight) const;
+
+  int32_t describedQuantity = 0;
 };
 
 }  // namespace QV

@@ -6,6 +6,7 @@
 #include "engine/controls/deform/deform_target.h"
 #include "engine/controls/deform/vertex_math.h"
 #include "engine/controls/keys.h"
+#include "engine/controls/work.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/record.h"
 
@@ -19,6 +20,11 @@ void CPhysicsSoftControl::Transfer(Record& record) {
   record.List(LocalXYZ, 4, [&record](Frame& frame) { record.Array(frame); });
   record.Array(XYZUpdate);
   record.Value(UpdateType);
+}
+
+void CPhysicsSoftControl::ForEachPart(Parts& parts) {
+  CDataControl::ForEachPart(parts);
+  CountValues(parts, 6 * std::max(GetLongestSize(LocalXYZ), XYZUpdate.size()));
 }
 
 void CPhysicsSoftControl::DescribeMembers(CMemberVisitor& visitor) {

@@ -28,6 +28,7 @@ class CPhysicsSoftControl : public Stored<CPhysicsSoftControl, CDataControl, "CP
   Personal<int32_t> LastIndex;
 
   void Transfer(Record& record) override;
+  void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   // What the evaluations from now on show, unless RecordMode is set. It is neither stored nor copied.

@@ -9,10 +9,11 @@ namespace QV {
 namespace {
 
 using Float2 [[gnu::vector_size(8)]] = float;
-using Float4 [[gnu::vector_size(16)]] = float;
 using Float8 [[gnu::vector_size(32)]] = float;
+using Count4 [[gnu::vector_size(16)]] = uint32_t;
+using Bounds = SkinWeights::Bounds;
 
-// Most vertices have this many weights: for them the loops are written out.
+// Most vertices have this many weights or fewer: for them the loops are written out.
 constexpr uint32_t USUAL_WEIGHTS = 4;
 
 Float4 ToFloat4(const CVector3<float>& v) {
@@ -70,25 +71,72 @@ template <typename Matrix>
   StorePosition(position, point / point[3]);
 }
 
+// A bit for each vertex of a block that has so many weights.
+constexpr size_t SKIN_BLOCK = 64;
+[[gnu::always_inline]] inline uint64_t FindWithWeights(const uint32_t* bounds, uint32_t count) {
+  uint64_t found = 0;
+#pragma GCC unroll 16
+  for (size_t i = 0; i < SKIN_BLOCK; i += 4) {
+    Count4 starts, ends;
+    std::memcpy(&starts, bounds + i, sizeof starts);
+    std::memcpy(&ends, bounds + i + 1, sizeof ends);
+    found |= static_cast<uint64_t>(__builtin_ia32_movmskps(std::bit_cast<Float4>(ends - starts == count)))
+             << i;
+  }
+  return found;
+}
+
+template <typename Matrix>
+struct Skinner {
+  std::array<Matrix, MOST_SKIN_BONES> palette;  // every number has a matrix, so none needs a check
+  Matrix rest;
+  const float* shares;
+  const uint8_t* numbers;
+
+  [[gnu::always_inline]] void Skin(CVector3<float>& position, uint32_t start, uint32_t count) const {
+    SkinPosition(position, shares + start, numbers + start, count, palette.data(), rest);
+  }
+
+  // Vertices with equally many weights go together, since a branch on their number may be taken at random.
+  template <uint32_t Count = USUAL_WEIGHTS>
+  [[gnu::always_inline]] void SkinBlock(CVector3<float>* positions, const uint32_t* bounds,
+                                        uint64_t left) const {
+    const uint64_t chosen = Count == 0 ? left : FindWithWeights(bounds, Count);
+    for (uint64_t bits = chosen; bits; bits &= bits - 1) {
+      const int i = std::countr_zero(bits);
+      Skin(positions[i], bounds[i], Count == 0 ? bounds[i + 1] - bounds[i] : Count);
+    }
+    if constexpr (Count > 0) {
+      if (left != chosen) SkinBlock<Count - 1>(positions, bounds, left & ~chosen);
+    }
+  }
+
+  [[gnu::always_inline]] void SkinRow(CVector3<float>* positions, Bounds bounds) const {
+    size_t i = 0;
+    for (; i + SKIN_BLOCK < bounds.size(); i += SKIN_BLOCK)
+      SkinBlock(positions + i, &bounds[i], ~uint64_t{0});
+    for (; i + 1 < bounds.size(); ++i) Skin(positions[i], bounds[i], bounds[i + 1] - bounds[i]);
+  }
+};
+
 template <typename Matrix>
 [[gnu::always_inline]] inline void SkinWith(Positions positions, const SkinWeights& weights,
                                             std::span<const CMatrix4> bones, const CMatrix4& unskinned) {
-  std::array<Matrix, MOST_SKIN_BONES> palette;  // every number has a matrix, so none needs a check
-  for (size_t bone = 0; bone < palette.size(); ++bone)
-    palette[bone] = std::bit_cast<Matrix>(bone < bones.size() ? bones[bone] : unskinned);
-  const auto rest = std::bit_cast<Matrix>(unskinned);
+  Skinner<Matrix> skinner;
+  for (size_t bone = 0; bone < MOST_SKIN_BONES; ++bone)
+    skinner.palette[bone] = std::bit_cast<Matrix>(bone < bones.size() ? bones[bone] : unskinned);
+  skinner.rest = std::bit_cast<Matrix>(unskinned);
+  skinner.shares = weights.All<float>().data();
+  skinner.numbers = weights.All<uint8_t>().data();
 
-  const float* shares = weights.All<float>().data();
-  const uint8_t* numbers = weights.All<uint8_t>().data();
-  const uint32_t* end = weights.Ends().data();
-  uint32_t start = 0;
-  for (CVector3<float>& position : positions) {
-    const uint32_t count = *end - start;
-    if (count == USUAL_WEIGHTS)
-      SkinPosition(position, shares + start, numbers + start, USUAL_WEIGHTS, palette.data(), rest);
-    else SkinPosition(position, shares + start, numbers + start, count, palette.data(), rest);
-    start = *end++;
-  }
+  const auto skin = [&](size_t first, Bounds bounds) __attribute__((always_inline)) {
+    skinner.SkinRow(&positions[first], bounds);
+  };
+  const auto leave = [&](size_t first, size_t end) {
+    for (; first < end; ++first) positions[first] = Vec3TransformCoord(positions[first], unskinned);
+  };
+  weights.Visit(positions.size(), skin, leave);
+  leave(weights.size(), positions.size());
 }
 
 // The processor decides which of these runs. They round alike.
@@ -113,9 +161,7 @@ template <typename Matrix>
 
 void SkinPositions(Positions positions, const SkinWeights& weights, std::span<const CMatrix4> bones,
                    const CMatrix4& unskinned) {
-  const size_t weighted = std::min(weights.size(), positions.size());
-  SkinWeighted(positions.first(weighted), weights, bones, unskinned);
-  for (CVector3<float>& other : positions.subspan(weighted)) other = Vec3TransformCoord(other, unskinned);
+  SkinWeighted(positions, weights, bones, unskinned);
 }
 
 CVector2 SumLatticePoints(std::span<const float> weights, std::span<const CVector2> points) {
@@ -127,32 +173,20 @@ CVector2 SumLatticePoints(std::span<const float> weights, std::span<const CVecto
                                                              const LatticeWeights& weights,
                                                              std::span<const CVector2> points) {
   const float* shares = weights.All<float>().data();
-  CVector3<float>* position = positions.data();
-  uint32_t start = 0;
-  for (const uint32_t end : weights.Ends().first(std::min(weights.size(), positions.size()))) {
-    const size_t count = std::min<size_t>(end - start, points.size());
-    const Float2 sum = count == USUAL_WEIGHTS ? SumPoints(shares + start, points.data(), USUAL_WEIGHTS)
-                                              : SumPoints(shares + start, points.data(), count);
-    *position++ = {sum[0], 0, sum[1]};
-    start = end;
-  }
-}
-
-// All coordinates fare alike, so they go four at once whichever vertices they belong to.
-void AddOffsets(Positions positions, std::span<const CVector3<float>> offsets, float weight) {
-  const size_t count = std::min(positions.size(), offsets.size());
-  const size_t grouped = count / 4 * 4;
-  std::byte* to = std::as_writable_bytes(positions).data();
-  const std::byte* from = std::as_bytes(offsets).data();
-#pragma GCC unroll 3
-  for (size_t place = 0; place < grouped * sizeof(CVector3<float>); place += sizeof(Float4)) {
-    Float4 sum, offset;
-    std::memcpy(&sum, to + place, sizeof sum);
-    std::memcpy(&offset, from + place, sizeof offset);
-    sum += offset * weight;
-    std::memcpy(to + place, &sum, sizeof sum);
-  }
-  for (size_t i = grouped; i < count; ++i) positions[i] += offsets[i] * weight;
+  const auto bend = [=](size_t first, Bounds bounds) __attribute__((always_inline)) {
+    CVector3<float>* position = &positions[first];
+    uint32_t start = bounds[0];
+    for (const uint32_t end : bounds.subspan(1)) {
+      const size_t count = std::min<size_t>(end - start, points.size());
+      const Float2 sum = count == USUAL_WEIGHTS ? SumPoints(shares + start, points.data(), USUAL_WEIGHTS)
+                                                : SumPoints(shares + start, points.data(), count);
+      *position++ = {sum[0], 0, sum[1]};
+      start = end;
+    }
+  };
+  weights.Visit(positions.size(), bend, [=](size_t first, size_t end) {
+    std::ranges::fill(positions.subspan(first, end - first), CVector3<float>{});
+  });
 }
 
 void AddOffsets(Positions positions, std::span<const CVector3<float>> offsets, const CMatrix3& map,

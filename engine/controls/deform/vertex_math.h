@@ -4,13 +4,12 @@
 #include <span>
 
 #include "engine/controls/deform/vertex_lists.h"
+#include "engine/controls/vertex_offsets.h"
 #include "engine/core/math/matrix.h"
 
 namespace QV {
 
 // The loops over all vertices of a mesh. They allocate nothing, and stop at the end of the shorter array.
-
-using Positions = std::span<CVector3<float>>;
 
 // The bones that move each vertex: their weights and their numbers.
 using SkinWeights = VertexLists<float, uint8_t>;
@@ -28,8 +27,7 @@ using LatticeWeights = VertexLists<float>;
 CVector2 SumLatticePoints(std::span<const float> weights, std::span<const CVector2> points);
 void BendPositions(Positions positions, const LatticeWeights& weights, std::span<const CVector2> points);
 
-// Adds a share of each offset to its position, as it is or after a linear map.
-void AddOffsets(Positions positions, std::span<const CVector3<float>> offsets, float weight);
+// Adds a share of each offset to its position, after a linear map.
 void AddOffsets(Positions positions, std::span<const CVector3<float>> offsets, const CMatrix3& map,
                 float weight);
 

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <array>
+#include <cstring>
 #include <utility>
 
+#include "engine/controls/vertex_offsets.h"
 #include "engine/core/math/rounding.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/record.h"
@@ -32,42 +34,55 @@ uint64_t CountVertices(std::span<const CMorphData::CIndexData> runs) {
   return count;
 }
 
-// Four vertices are three vector registers.
-void AddScaled(CVector3<float>* __restrict positions, const CVector3<float>* __restrict deltas, size_t count,
-               float weight) {
-  for (; count >= 4; count -= 4, positions += 4, deltas += 4) {
-    positions[0] += deltas[0] * weight;
-    positions[1] += deltas[1] * weight;
-    positions[2] += deltas[2] * weight;
-    positions[3] += deltas[3] * weight;
+// Adds runs off the front of the list, each with its deltas.
+struct RunAdder {
+  Positions positions;
+  std::span<const CMorphData::CIndexData> runs;
+  std::span<const CVector3<float>> deltas;
+  float weight;
+
+  void AddOne() {
+    const auto [start, count] = runs.front();
+    const size_t own = std::min<size_t>(count, deltas.size());
+    if (start < positions.size()) AddOffsets(positions.subspan(start), deltas.first(own), weight);
+    runs = runs.subspan(1);
+    deltas = deltas.subspan(own);
   }
-  for (size_t i = 0; i < count; ++i) positions[i] += deltas[i] * weight;
-}
 
-constexpr uint32_t SHORT_RUN = 16;
-
-bool IsShortRun(CMorphData::CIndexData run, size_t vertices) {
-  return run.Count <= SHORT_RUN && uint64_t{run.Start} + run.Count <= vertices;
-}
-
-// Takes short runs off the front, with their deltas. A loop for each would spend its time on branches that
-// can't be foreseen: their vertices are listed without any, then moved in one loop.
-void AddShortRuns(std::span<CVector3<float>> positions, std::span<const CMorphData::CIndexData>& runs,
-                  std::span<const CVector3<float>>& deltas, float weight) {
-  std::array<uint32_t, 512> vertices;
-  size_t count = 0, taken = 0;
-  for (const CMorphData::CIndexData run : runs) {
-    if (count + SHORT_RUN > vertices.size() || !IsShortRun(run, positions.size())) break;
-#pragma GCC unroll 4  // times four in a vector register
-    for (uint32_t i = 0; i < SHORT_RUN; ++i) vertices[count + i] = run.Start + i;
-    count += run.Count;
-    ++taken;
+  // A loop for each short run would spend its time on branches that can't be foreseen. Here the runs only
+  // note how many vertices are passed over ahead of which delta, and one loop moves the vertices of them all.
+  // The gaps come and go as zeros.
+  void AddMany(std::span<uint32_t> gaps) {
+    const size_t room =
+        std::min(gaps.size(), deltas.size());  // never filled: a delta is read with the float behind it
+    size_t count = 0, taken = 0;
+    uint32_t end = 0;
+    for (const CMorphData::CIndexData run : runs) {
+      if (count + run.Count >= room || uint64_t{run.Start} + run.Count > positions.size()) break;
+      gaps[count] += run.Start - end;
+      end = run.Start + run.Count;
+      count += run.Count;
+      ++taken;
+    }
+    MoveVertices(positions.data(), gaps.first(count), deltas.data(), weight);
+    std::fill_n(gaps.begin(), count + 1, 0);
+    runs = runs.subspan(taken);
+    deltas = deltas.subspan(count);
   }
-  count = std::min(count, deltas.size());
-  for (size_t i = 0; i < count; ++i) positions[vertices[i]] += deltas[i] * weight;
-  runs = runs.subspan(taken);
-  deltas = deltas.subspan(count);
-}
+
+  static void MoveVertices(CVector3<float>* positions, std::span<const uint32_t> gaps,
+                           const CVector3<float>* deltas, float weight) {
+    uint32_t vertex = 0;
+#pragma GCC unroll 4
+    for (const uint32_t gap : gaps) {
+      Float4 move;
+      std::memcpy(&move, deltas++, sizeof move);
+      move *= weight;
+      vertex += gap;
+      positions[vertex++] += CVector3<float>{move[0], move[1], move[2]};
+    }
+  }
+};
 
 }  // namespace
 
@@ -125,18 +140,16 @@ Result CMorphData::CompactDeltas() {
 }
 
 void CMorphData::AddTo(std::span<CVector3<float>> positions, float weight) const {
-  std::span<const CVector3<float>> deltas = DeltaVertices;
-  for (std::span<const CIndexData> runs = IndexRuns; !runs.empty();) {
-    const auto [start, count] = runs.front();
-    if (IsShortRun(runs.front(), positions.size())) {
-      AddShortRuns(positions, runs, deltas, weight);
-      continue;
-    }
-    const size_t own = std::min<size_t>(count, deltas.size());
-    if (start < positions.size())
-      AddScaled(&positions[start], deltas.data(), std::min(own, positions.size() - start), weight);
-    deltas = deltas.subspan(own);
-    runs = runs.subspan(1);
+  constexpr size_t longRun = 24;
+  RunAdder adder{positions, IndexRuns, DeltaVertices, weight};
+  if (DeltaVertices.size() >= longRun * IndexRuns.size()) {
+    while (!adder.runs.empty()) adder.AddOne();
+    return;
+  }
+  std::array<uint32_t, 1024> gaps{};
+  while (!adder.runs.empty()) {
+    adder.AddMany(gaps);
+    if (!adder.runs.empty()) adder.AddOne();
   }
 }
 

@@ -14,6 +14,13 @@ void CMorphWeightBaseControl::Transfer(Record& record) {
   record.Array(MorphOffset);
 }
 
+// The morpher goes through its weights and constraints for each control that writes into it.
+void CMorphWeightBaseControl::ForEachPart(Parts& parts) {
+  CDataControl::ForEachPart(parts);
+  if (const auto* morpher = GetTargetAs<CMorpherControl>())
+    parts.Work((morpher->Weights.size() + morpher->Constraints.size()) / Parts::VALUES_PER_STEP);
+}
+
 void CMorphWeightBaseControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CMorphWeightBaseControl Member");
   DescribeValues(visitor, u"Morph Offset", MorphOffset);
@@ -28,6 +35,13 @@ Result CMorphWeightBaseControl::ApplyData() {
   const KeepModified keep(*morpher);
   morpher->SetWeights(MorphOffset);
   return QV_S_OK;
+}
+
+size_t CMorphWeightBaseControl::MostWeights() const {
+  constexpr size_t forAnyTarget = 1 << 13;  // a character has some hundreds
+  const auto* morpher = GetTargetAs<CMorpherControl>();
+  return std::max(forAnyTarget,
+                  morpher ? std::min(morpher->Weights.size(), morpher->ChannelMorphData.size()) : 0);
 }
 
 void CMorphWeightKeyControl::CWeightKey::Transfer(Record& record) {
@@ -89,7 +103,7 @@ void CMorphWeightLayerControl::Transfer(Record& record) {
 
 void CMorphWeightLayerControl::ForEachPart(Parts& parts) {
   CLayer::ForEachPart(parts);
-  parts.Work(ChannelList.size() * STEPS_FOR_WEIGHTS);
+  parts.Work(ChannelList.size() * StepsForWeights());
 }
 
 void CMorphWeightLayerControl::DescribeMembers(CMemberVisitor& visitor) {
@@ -120,23 +134,21 @@ Result CMorphWeightLayerControl::ApplyControls(Time time) {
     if (!channel) continue;
     if (const Result result = channel->ApplyControls(time); result.Failed()) return result;
   }
-  MorphOffset.clear();
+  uint64_t count = 0;
   for (size_t index = 0; index < ChannelList.size(); ++index) {
-    if (const Result result = AddWeightsOf(index); result.Failed()) return result;
+    if (ChannelList[index]) count = std::max(count, BeginOf(index) + ChannelList[index]->MorphOffset.size());
   }
+  if (count > MostWeights()) return QV_E_OUTOFRANGE;
+  ResizeWeights(count);
+  for (size_t index = 0; index < ChannelList.size(); ++index) AddWeightsOf(index);
   return QV_S_OK;
 }
 
-Result CMorphWeightLayerControl::AddWeightsOf(size_t index) {
-  if (!ChannelList[index]) return QV_S_FALSE;
-  const std::vector<float>& weights = ChannelList[index]->MorphOffset;
-  const uint64_t begin = index < BeginChannel.size() ? BeginChannel[index] : 0;
+void CMorphWeightLayerControl::AddWeightsOf(size_t index) {
+  if (!ChannelList[index]) return;
   const float factor = index < ChannelWeights.size() ? ChannelWeights[index] : 1;
-  const uint64_t end = begin + weights.size();
-  if (end > MOST_WEIGHTS) return QV_E_OUTOFRANGE;
-  if (end > MorphOffset.size()) MorphOffset.resize(end);
-  for (size_t i = 0; i < weights.size(); ++i) MorphOffset[begin + i] += factor * weights[i];
-  return QV_S_OK;
+  size_t place = BeginOf(index);
+  for (const float weight : ChannelList[index]->MorphOffset) MorphOffset[place++] += factor * weight;
 }
 
 void CMorphWeightClipControl::Transfer(Record& record) {
@@ -149,7 +161,7 @@ void CMorphWeightClipControl::Transfer(Record& record) {
 
 void CMorphWeightClipControl::ForEachPart(Parts& parts) {
   CClip::ForEachPart(parts);
-  parts.Work(2 * STEPS_FOR_WEIGHTS + Clips.size());
+  parts.Work(2 * StepsForWeights() + Clips.size());
 }
 
 void CMorphWeightClipControl::DescribeMembers(CMemberVisitor& visitor) {
@@ -179,7 +191,7 @@ Result CMorphWeightClipControl::EvaluateClip(const CClipKey& clip, Time time,
                                              std::span<const float>& weights) const {
   if (const Result result = ApplyClip(clip, time); result.Failed()) return result;
   if (const CMorphWeightBaseControl* source = GetSource(clip)) weights = source->MorphOffset;
-  return weights.size() > MOST_WEIGHTS ? QV_E_OUTOFRANGE : QV_S_OK;
+  return weights.size() > MostWeights() ? QV_E_OUTOFRANGE : QV_S_OK;
 }
 
 Result CMorphWeightClipControl::ShowClip(const CClipKey& clip, Time time) {

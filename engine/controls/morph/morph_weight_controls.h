@@ -17,15 +17,16 @@ class CMorphWeightBaseControl
   std::vector<float> MorphOffset;  // evaluated: the weight of each morph channel
 
   void Transfer(Record& record) override;
+  void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   Result ApplyData() override;
 
  protected:
   // A few bytes can ask a layer or a clip control for any number of weights: beyond this one its evaluation
-  // answers QV_E_OUTOFRANGE. A character has some hundreds.
-  static constexpr size_t MOST_WEIGHTS = 1 << 14;
-  static constexpr uint64_t STEPS_FOR_WEIGHTS = MOST_WEIGHTS / Parts::VALUES_PER_STEP;
+  // answers QV_E_OUTOFRANGE. It is never below the number of the target's channels.
+  size_t MostWeights() const;
+  uint64_t StepsForWeights() const { return MostWeights() / Parts::VALUES_PER_STEP; }
 
   void ClearWeights() { ResizeWeights(MorphOffset.size()); }
   void ResizeWeights(size_t count) { MorphOffset.assign(count, 0); }
@@ -76,7 +77,8 @@ class CMorphWeightLayerControl : public Stored<CMorphWeightLayerControl, CLayer<
   void ForEachChannelValue(const ChannelValues& values) override;
 
  private:
-  Result AddWeightsOf(size_t index);
+  uint64_t BeginOf(size_t index) const { return index < BeginChannel.size() ? BeginChannel[index] : 0; }
+  void AddWeightsOf(size_t index);
 };
 
 // Plays others of its family as clips. A clip fades into the next one's first frame within the next one's

@@ -38,11 +38,11 @@ void CMorpherControl::ForEachPart(Parts& parts) {
   CDataControl::ForEachPart(parts);
   parts.Own(OwnedObjects);
   parts.Own(ChannelMorphData);
-  uint64_t values = Weights.size() + Constraints.size();
+  uint64_t values = Weights.size();
   for (const CMorphData* data : ChannelMorphData) {
     if (data) values += data->DeltaVertices.size() + data->IndexRuns.size();
   }
-  parts.Work(values / Parts::VALUES_PER_STEP);
+  parts.Work(ChannelMorphData.size() + values / Parts::VALUES_PER_STEP);
 }
 
 void CMorpherControl::DescribeMembers(CMemberVisitor& visitor) {

@@ -1,7 +1,10 @@
 #include "engine/controls/node/combination_map.h"
 
 #include <algorithm>
+#include <ranges>
 #include <utility>
+
+#include "engine/controls/work.h"
 
 namespace QV {
 
@@ -10,10 +13,20 @@ ChannelCombination::ChannelCombination(std::vector<SpriteAngle> given)
   std::ranges::stable_sort(bySprite, {}, &SpriteAngle::SpriteID);
 }
 
+void ChannelCombination::Transfer(Record& record) {
+  record.Array(pairs);
+  if (record.Reading()) *this = ChannelCombination(std::move(pairs));
+}
+
 void CLayerDataMap::Transfer(Record& record) {
   CBase::Transfer(record);
   record.Level(Info);
   TransferCombinations(record, Entries);
+}
+
+void CLayerDataMap::ForEachPart(Parts& parts) {
+  CBase::ForEachPart(parts);
+  CountValues(parts, GetLongestSize(std::views::values(Entries)));
 }
 
 void CPatchDataMap::Transfer(Record& record) {

@@ -29,7 +29,10 @@ struct PatchPair {
 // What all channels show together. Their order only counts among those with the same sprite.
 class ChannelCombination {
  public:
-  explicit ChannelCombination(std::vector<SpriteAngle> given = {});
+  ChannelCombination() = default;
+  explicit ChannelCombination(std::vector<SpriteAngle> given);
+
+  void Transfer(Record& record);
 
   const std::vector<SpriteAngle>& Pairs() const { return pairs; }  // as they were given
 
@@ -65,20 +68,11 @@ Result FindMapped(const CombinationMap<Value>& map, const ChannelCombination& co
 // A combination that a file has twice keeps its first values.
 template <typename Value>
 void TransferCombinations(Record& record, CombinationMap<Value>& map) {
-  const size_t count = record.Count(map.size(), 8);
-  if (record.Reading()) map.clear();
-  for (auto& [combination, values] : map) {
-    std::vector<SpriteAngle> pairs = combination.Pairs();
-    record.Array(pairs);
+  const auto transfer = [&record](ChannelCombination& combination, std::vector<Value>& values) {
+    combination.Transfer(record);
     record.Array(values);
-  }
-  for (size_t i = 0; record.Reading() && i < count; ++i) {
-    std::vector<SpriteAngle> pairs;
-    std::vector<Value> values;
-    record.Array(pairs);
-    record.Array(values);
-    if (!record.Failed()) map.try_emplace(ChannelCombination(std::move(pairs)), std::move(values));
-  }
+  };
+  record.Entries(map, 8, transfer, Record::Repeated::FirstStays);
 }
 
 // The maps as objects of their own, which controls can share.
@@ -87,6 +81,7 @@ class CLayerDataMap : public Stored<CLayerDataMap, CBase, "CLayerDataMap", 1, 0>
   CombinationLayerMap Entries;
 
   void Transfer(Record& record) override;
+  void ForEachPart(Parts& parts) override;
 };
 
 class CPatchDataMap : public Stored<CPatchDataMap, CBase, "CPatchDataMap", 1, 0> {

@@ -7,6 +7,7 @@
 #include "engine/controls/keys.h"
 #include "engine/core/animation/data_control.h"
 #include "engine/core/member_visitor.h"
+#include "engine/core/parts.h"
 
 namespace QV {
 
@@ -18,13 +19,17 @@ class CHoldControl : public CDataControl {
   std::vector<Key> Keys;               // in the order of their times
   Unassigned<uint32_t> LastIndex = 0;  // of the key that was found last
 
+  void ForEachPart(Parts& parts) override {
+    CDataControl::ForEachPart(parts);
+    parts.Work(Keys.size() / Parts::VALUES_PER_STEP);  // a search may pass all of them
+  }
+
   Result ApplyData() override { return QV_S_FALSE; }
   Time GetEndTime() const override { return GetLastKeyTime(Keys); }
 
  protected:
-  const Key* FollowKey(Time time) {
-    return FindKeyInForce(time, Keys, LastIndex.value);
-  }  // null without keys
+  // Null without keys.
+  const Key* FollowKey(Time time) { return FindKeyInForce(time, Keys, LastIndex.value); }
   bool HasBegun(Time time) const { return !Keys.empty() && time >= Keys.front().Time; }
 
   // As QueryLatestEvent, with a key for an event. Only between keys of the same time does the priority count.
@@ -39,10 +44,7 @@ class CHoldControl : public CDataControl {
 
   void DescribeOwnKeys(CMemberVisitor& visitor, std::u16string_view heading,
                        std::u16string_view indexName = u"LastIndex") {
-    visitor.Open(heading);
-    visitor.Member(indexName, &LastIndex.value);
-    DescribeKeys(visitor, Keys);
-    visitor.Close();
+    DescribeKeyGroup(visitor, heading, indexName, LastIndex.value, Keys);
   }
 };
 

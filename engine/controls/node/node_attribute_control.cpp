@@ -1,7 +1,5 @@
 #include "engine/controls/node/node_attribute_control.h"
 
-#include <algorithm>
-
 #include "engine/controls/keys.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/record.h"
@@ -66,7 +64,7 @@ Result CNodeAttributeControl::ApplyData() {
 }
 
 Time CNodeAttributeControl::GetEndTime() const {
-  return std::max(TIME_ZERO, GetLastKeyTime(Keys));
+  return GetLatestKeyTime(Keys);
 }
 
 }  // namespace QV

@@ -34,6 +34,7 @@ void CNodeChannelKeyBaseControl::ForEachPart(Parts& parts) {
   CDataControl::ForEachPart(parts);
   parts.Each(Channels, [](auto&) {});
   parts.Each(LastIndex, [](auto&) {});
+  parts.Work(Channels.size());
 }
 
 void CNodeChannelKeyBaseControl::DescribeMembers(CMemberVisitor& visitor) {

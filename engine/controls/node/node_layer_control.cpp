@@ -1,6 +1,7 @@
 #include "engine/controls/node/node_layer_control.h"
 
 #include "engine/controls/keys.h"
+#include "engine/controls/work.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/record.h"
 #include "engine/scene/nodes/sel_node.h"
@@ -28,6 +29,11 @@ void CNodeLayerControl::Transfer(Record& record) {
   KeyColumns columns(record, Keys);
   columns.Times(1, 1);
   columns.Value(&CLayerKey::Layer);
+}
+
+void CNodeLayerControl::ForEachPart(Parts& parts) {
+  CHoldControl::ForEachPart(parts);
+  CountValues(parts, GetLongestSize(Keys, &CLayerKey::RelativeLayer));
 }
 
 void CNodeLayerControl::DescribeMembers(CMemberVisitor& visitor) {

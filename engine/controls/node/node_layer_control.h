@@ -24,6 +24,7 @@ class CNodeLayerControl
   using CLayerKey = CNodeLayerKey;
 
   void Transfer(Record& record) override;
+  void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;

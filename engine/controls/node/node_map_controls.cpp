@@ -1,7 +1,9 @@
 #include "engine/controls/node/node_map_controls.h"
 
+#include <ranges>
 #include <utility>
 
+#include "engine/controls/work.h"
 #include "engine/core/record.h"
 #include "engine/scene/nodes/sel_node.h"
 
@@ -51,6 +53,11 @@ void CNodeLayerMapControl::Transfer(Record& record) {
   TransferCombinations(record, Entries);
 }
 
+void CNodeLayerMapControl::ForEachPart(Parts& parts) {
+  CNodeMapBaseControl::ForEachPart(parts);
+  CountValues(parts, GetLongestSize(std::views::values(Entries)));
+}
+
 Result CNodeLayerMapControl::ApplyControls(Time time) {
   ChannelCombination combination;
   if (const Result result = CombineChannels(time, combination); result != QV_S_OK) return result;
@@ -64,6 +71,11 @@ void CNodePatchObjMapControl::Transfer(Record& record) {
   CNodeMapBaseControl::Transfer(record);
   record.Level(Info);
   TransferCombinations(record, Entries);
+}
+
+void CNodePatchObjMapControl::ForEachPart(Parts& parts) {
+  CNodeMapBaseControl::ForEachPart(parts);
+  CountValues(parts, GetLongestSize(std::views::values(Entries)));
 }
 
 Result CNodePatchObjMapControl::ApplyControls(Time time) {

@@ -48,6 +48,7 @@ class CNodeLayerMapControl
   std::vector<int32_t> CurrentLayers;  // empty after a combination that is not mapped
 
   void Transfer(Record& record) override;
+  void ForEachPart(Parts& parts) override;
   Result ApplyControls(Time time) override;
 
   Result FindMappedLayers(const ChannelCombination& combination, std::vector<int32_t>& layers) const {
@@ -63,6 +64,7 @@ class CNodePatchObjMapControl
   std::vector<PatchPair> CurrentPatchPairs;  // empty after a combination that is not mapped
 
   void Transfer(Record& record) override;
+  void ForEachPart(Parts& parts) override;
   Result ApplyControls(Time time) override;
 
   Result FindMappedPatches(const ChannelCombination& combination, std::vector<PatchPair>& patches) const {

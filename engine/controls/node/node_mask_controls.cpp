@@ -3,6 +3,7 @@
 #include <map>
 #include <set>
 
+#include "engine/controls/work.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/record.h"
 #include "engine/scene/nodes/sel_node.h"
@@ -48,6 +49,11 @@ void CNodeMaskControl::Transfer(Record& record) {
   CDataControl::Transfer(record);
   record.Level(Info);
   record.Keys(Keys);
+}
+
+void CNodeMaskControl::ForEachPart(Parts& parts) {
+  CHoldControl::ForEachPart(parts);
+  parts.Work(8 * GetLongestSize(Keys, &CMaskObjKey::Masks));  // each owner unites and keeps them
 }
 
 void CNodeMaskControl::DescribeMembers(CMemberVisitor& visitor) {
@@ -98,18 +104,6 @@ Result CNodeMaskClipControl::ApplyControls(Time time) {
   RtMasks = source->RtMasks.value;
   RtMaskPriorities = source->RtMaskPriorities.value;
   return QV_S_OK;
-}
-
-void CNodeMaskWeightKey::Transfer(Record& record) {
-  CTransitionKey::Transfer(record);
-  record.KeyLevel(Info);
-  record.Value(Weight);
-}
-
-void CNodeMaskWeightKey::DescribeMembers(CMemberVisitor& visitor) {
-  CTimeKey::DescribeMembers(visitor);
-  visitor.Member(u"Weight", &Weight);
-  CTransitionKey::DescribeMembers(visitor);
 }
 
 void CNodeMaskLayerControl::Transfer(Record& record) {

@@ -30,6 +30,7 @@ class CNodeMaskControl
   Personal<std::vector<std::pair<int32_t, uint32_t>>> RtMaskPriorities;  // with the priority in front
 
   void Transfer(Record& record) override;
+  void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;
@@ -49,14 +50,7 @@ class CNodeMaskClipControl
   Result ApplyControls(Time time) override;
 };
 
-struct CNodeMaskWeightKey : CTransitionKey {
-  static constexpr ClassInfo Info{"CWeightKey", &CTransitionKey::Info, 1, 0,
-                                  ClassIdFromName("CNodeMaskLayerControlCWeightKey")};
-  float Weight = 1;
-
-  void Transfer(Record& record);
-  void DescribeMembers(CMemberVisitor& visitor);
-};
+using CNodeMaskWeightKey = CChannelWeightKey<"CNodeMaskLayerControlCWeightKey">;
 
 // Gives the node the masks of all channels that have any weight key, whatever its value; each mask once.
 class CNodeMaskLayerControl

@@ -4,6 +4,7 @@
 
 #include "engine/controls/keys.h"
 #include "engine/core/member_visitor.h"
+#include "engine/core/parts.h"
 #include "engine/core/record.h"
 #include "engine/scene/environment/post_effect.h"
 
@@ -44,6 +45,11 @@ void CPostEffectControl::Transfer(Record& record) {
       record.Value(key.afData);
     });
   });
+}
+
+void CPostEffectControl::ForEachPart(Parts& parts) {
+  CDataControl::ForEachPart(parts);
+  parts.Work(Rows.size());
 }
 
 void CPostEffectControl::DescribeMembers(CMemberVisitor& visitor) {

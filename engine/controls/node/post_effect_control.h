@@ -28,6 +28,7 @@ class CPostEffectControl : public Stored<CPostEffectControl, CDataControl, "CPos
   std::vector<CRow> Rows;
 
   void Transfer(Record& record) override;
+  void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   // QV_E_INVALIDARG without a post effect, QV_E_BADFORMAT for one with another number of variables.

@@ -33,10 +33,15 @@ Result ReadHdrHeader(std::span<const std::byte> data, PictureHeader& header);
 Result DecodeHdrImage(CPixelBuffer& buffer, std::span<const std::byte> data);
 Result EncodeHdrImage(const CPixelBuffer& buffer, std::vector<std::byte>& bytes);
 
-// BGRA8 or BGR8. The resolution goes to the buffer in dots per inch.
+// BGRA8 or BGR8. The resolution goes to the buffer in dots per inch. All that reaches this library throws
+// bad_alloc when there is too little memory to call it.
 Result DecodeMagickImage(CPixelBuffer& buffer, EImageFileFormat format, std::span<const std::byte> data);
 Result EncodeMagickImage(const CPixelBuffer& buffer, EImageFileFormat format, int quality,
                          std::vector<std::byte>& bytes);
+
+// The offsets of the bytes that label the first picture's profiles as such.
+std::vector<size_t> FindGifProfiles(std::span<const std::byte> data);
+std::vector<size_t> FindTiffProfiles(std::span<const std::byte> data);
 
 // Adds what the library takes beyond the picture itself.
 void AddCostOfMagick(EImageFileFormat format, std::span<const std::byte> data, PictureHeader& header);

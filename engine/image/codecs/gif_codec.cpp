@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include <functional>
 #include <memory>
 
 #include "engine/image/codecs/codec_support.h"
@@ -26,16 +27,19 @@ int ReadBytes(GifFileType* gif, GifByteType* target, int length) {
   return static_cast<int>(count);
 }
 
+// Told of an extension when its first block has been read, which starts with its length; null without one.
+using MeetExtension = std::function<void(int code, const GifByteType* block)>;
+
 // Goes to the first picture, past everything else that the file holds.
-bool FindPicture(GifFileType* gif, bool* emptyExtension = nullptr) {
+bool FindPicture(GifFileType* gif, const MeetExtension& meet = {}) {
   GifRecordType type;
   while (DGifGetRecordType(gif, &type) == GIF_OK) {
     if (type == IMAGE_DESC_RECORD_TYPE) return DGifGetImageDesc(gif) == GIF_OK;
     if (type == TERMINATE_RECORD_TYPE) return false;
-    int code;
+    int code = 0;
     GifByteType* block = nullptr;
     if (type == EXTENSION_RECORD_TYPE && DGifGetExtension(gif, &code, &block) != GIF_OK) return false;
-    if (!block && emptyExtension) *emptyExtension = true;
+    if (meet) meet(code, block);
     while (block) {
       if (DGifGetExtensionNext(gif, &block) != GIF_OK) return false;
     }
@@ -86,7 +90,8 @@ bool ReadRows(GifFileType* gif, const CPixelBuffer& canvas) {
 Result ReadGifHeader(std::span<const std::byte> data, PictureHeader& header) {
   const std::unique_ptr<GifFileType, CloseGif> gif(DGifOpen(&data, ReadBytes, nullptr));
   bool emptyExtension = false;
-  if (!gif || !FindPicture(gif.get(), &emptyExtension)) return QV_E_FAIL;
+  const auto meet = [&](int, const GifByteType* block) { emptyExtension |= !block; };
+  if (!gif || !FindPicture(gif.get(), meet)) return QV_E_FAIL;
   const GifImageDesc& picture = gif->Image;
   header = {std::max(gif->SWidth, picture.Left + picture.Width),
             std::max(gif->SHeight, picture.Top + picture.Height)};
@@ -101,6 +106,18 @@ Result ReadGifHeader(std::span<const std::byte> data, PictureHeader& header) {
     if (emptyExtension) header.SetCostUnknown();  // it reads on there, and may find another picture
   }
   return QV_S_OK;
+}
+
+std::vector<size_t> FindGifProfiles(std::span<const std::byte> data) {
+  std::vector<size_t> labels;
+  std::span<const std::byte> rest = data;
+  const std::unique_ptr<GifFileType, CloseGif> gif(DGifOpen(&rest, ReadBytes, nullptr));
+  if (!gif) return labels;
+  FindPicture(gif.get(), [&](int code, const GifByteType* block) {
+    if (code == APPLICATION_EXT_FUNC_CODE && block)
+      labels.push_back(data.size() - rest.size() - block[0] - 2);
+  });
+  return labels;
 }
 
 Result DecodeGifImage(CPixelBuffer& buffer, std::span<const std::byte> data) {

@@ -143,7 +143,7 @@ uint64_t PictureHeader::Cost() const {
   return whole(bytes) + LoadAllowance::CostOfTime(whole(nanoseconds));
 }
 
-Result ReadImageHeader(EImageFileFormat format, std::span<const std::byte> data, PictureHeader& header) {
+Result ReadImageHeader(EImageFileFormat format, std::span<const std::byte> data, PictureHeader& header) try {
   if (data.empty()) return QV_E_INVALIDARG;
   const Route route = FindRoute(format, data);
   const Result result = TellingLackOfMemory([&] { return ReadHeaderOf(route.format, data, header); });
@@ -158,6 +158,8 @@ Result ReadImageHeader(EImageFileFormat format, std::span<const std::byte> data,
   const bool converted = route.codec == Route::PLATFORM && route.format != IFF_PNG && route.format != IFF_GIF;
   if (converted) header.AddForEachPixel(4, 5);
   return QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
 Result DecodeImageData(CPixelBuffer& buffer, EImageFileFormat format, std::span<const std::byte> data) {

@@ -11,6 +11,7 @@
 
 #include "engine/image/codecs/codec_support.h"
 #include "engine/image/codecs/codecs.h"
+#include "platform/memory.h"
 
 namespace QV {
 
@@ -29,18 +30,23 @@ using Info = std::unique_ptr<ImageInfo, Release<DestroyImageInfo>>;
 using Images = std::unique_ptr<Image, Release<DestroyImageList>>;
 using Errors = std::unique_ptr<ExceptionInfo, Release<DestroyExceptionInfo>>;
 
-// Starts the library. Its limits hold for the whole process, so they are only ever tightened.
+// Short of memory the library hangs, ends the process or moves to the disk, so it isn't called then.
+void DemandMemory(size_t bytes) {
+  constexpr size_t FOR_ITSELF = 16 << 20;  // its settings and modules
+  if (!HasMemoryFor(FOR_ITSELF + bytes)) throw std::bad_alloc();
+}
+
+// Starts the library. Its limits hold for the whole process, so they are only ever tightened. It gets no
+// threads: one that can't be made ends the process.
 void StartLibrary() {
   struct Limit {
     ResourceType resource;
     MagickSizeType value;
   };
-  constexpr Limit LIMITS[] = {{WidthResource, 65536},
-                              {HeightResource, 65536},
-                              {MemoryResource, 1 << 30},
-                              {MapResource, 1 << 30},
-                              {DiskResource, 1 << 30}};
+  constexpr Limit LIMITS[] = {{WidthResource, 65536}, {HeightResource, 65536}, {MemoryResource, 1 << 30},
+                              {MapResource, 1 << 30}, {DiskResource, 1 << 30}, {ThreadResource, 1}};
   static const bool started = [&] {
+    DemandMemory(0);
     MagickCoreGenesis(nullptr, MagickFalse);
     for (const Limit& limit : LIMITS) {
       SetMagickResourceLimit(limit.resource, std::min(GetMagickResourceLimit(limit.resource), limit.value));
@@ -56,21 +62,40 @@ const char* MagickFormatName(EImageFileFormat format) {
 }
 
 // Naming the format keeps the library from choosing among all its decoders by what the data looks like.
-Info MakeInfo(EImageFileFormat format) {
+Info MakeInfo(EImageFileFormat format, int64_t pixels, size_t fileBytes) {
   StartLibrary();
+  DemandMemory(static_cast<size_t>(pixels) * MAGICK_PIXEL_BYTES + 2 * fileBytes);
   Info info(AcquireImageInfo());
   CopyMagickString(info->magick, MagickFormatName(format), MaxTextExtent);
   return info;
 }
 
+// The library parses the profiles that a file carries (XMP, Exif) in quadratic time, and the pixels need
+// none. Where it has no option against that, it gets a copy of the file in which they have lost their labels.
+std::span<const std::byte> HideProfiles(EImageFileFormat format, std::span<const std::byte> data,
+                                        std::vector<std::byte>& copy) {
+  if (format != IFF_GIF && format != IFF_TIF) return data;
+  const std::vector<size_t> labels = format == IFF_GIF ? FindGifProfiles(data) : FindTiffProfiles(data);
+  if (labels.empty()) return data;
+  copy.assign(data.begin(), data.end());
+  for (const size_t offset : labels) copy[offset] = std::byte{};
+  return copy;
+}
+
 enum class Frames { First, All };
 
 Result ReadImages(EImageFileFormat format, std::span<const std::byte> data, Frames frames, Images& images) {
-  const Info info = MakeInfo(format);
-  if (!*info->magick || (format == IFF_JPG && HasTooManyScans(data))) return QV_E_FILEIO;
+  if (format == IFF_JPG && HasTooManyScans(data)) return QV_E_FILEIO;
+  std::vector<std::byte> copy;
+  data = HideProfiles(format, data, copy);
+  PictureHeader header;
+  const bool sized = ReadImageHeader(format, data, header).Ok();
+  const Info info = MakeInfo(format, sized ? header.width * header.height : 0, data.size());
+  if (!*info->magick) return QV_E_FILEIO;
   if (frames == Frames::First) info->number_scenes = 1;
   SetImageOption(info.get(), "tiff:exif-properties", "false");  // only what the pixels need
   SetImageOption(info.get(), "tiff:ignore-layers", "true");
+  SetImageOption(info.get(), "profile:skip", "APP,ICC,IPTC");
   const Errors errors(AcquireExceptionInfo());
   const auto lacksRoom = [&] {
     return errors->severity == ResourceLimitError || errors->severity == CacheError;
@@ -232,7 +257,7 @@ Result EncodeMagickImage(const CPixelBuffer& buffer, EImageFileFormat format, in
   if (format == IFF_TGA && !MagickHolds(buffer.width, buffer.height)) return EncodePlainTga(buffer, bytes);
   if (format == IFF_GIF && !MagickTakes(buffer.width, buffer.height))
     return EncodeFoldedGif(buffer, quality, bytes);
-  const Info info = MakeInfo(format);
+  const Info info = MakeInfo(format, int64_t{buffer.width} * buffer.height, buffer.PixelBytes());
   if (!*info->magick) return QV_E_OUTOFMEMORY;  // as for every file that the library doesn't give
   if (quality >= 0) info->quality = static_cast<size_t>(quality);
   const Images image = CreateMagickImage(info.get(), buffer);

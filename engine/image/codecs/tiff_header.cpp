@@ -39,11 +39,13 @@ class TiffDirectory {
   };
   Entry At(uint64_t index) const {
     static constexpr uint8_t TYPE_BYTES[] = {1, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8, 4, 1, 1, 8, 8, 8};
-    const uint64_t at = first + index * EntryBytes(), value = at + 4 + offsetBytes;
+    const uint64_t at = OffsetOf(index), value = at + 4 + offsetBytes;
     const size_t bytes = TYPE_BYTES[std::min<uint64_t>(Number(at + 2, 2), std::size(TYPE_BYTES) - 1)];
     const uint64_t values = std::min(Number(at + 4, offsetBytes), data.size() / bytes);
     return {Number(at, 2), values, bytes, values * bytes <= offsetBytes ? value : Number(value, offsetBytes)};
   }
+
+  uint64_t OffsetOf(uint64_t index) const { return first + index * EntryBytes(); }
 
   // The first value of a tag; of the first entry, where the file has it twice.
   double Value(uint16_t tag, double absent) const {
@@ -97,6 +99,18 @@ void AddCostOfTags(const TiffDirectory& directory, PictureHeader& header) {
 }
 
 }  // namespace
+
+std::vector<size_t> FindTiffProfiles(std::span<const std::byte> data) {
+  constexpr uint64_t PROFILES[] = {TIFFTAG_XMLPACKET, TIFFTAG_RICHTIFFIPTC, TIFFTAG_PHOTOSHOP,
+                                   TIFFTAG_ICCPROFILE};
+  const TiffDirectory directory(data);
+  std::vector<size_t> labels;
+  for (uint64_t i = 0; i < directory.Count(); ++i) {
+    if (std::ranges::count(PROFILES, directory.At(i).tag))
+      labels.insert(labels.end(), {directory.OffsetOf(i), directory.OffsetOf(i) + 1});
+  }
+  return labels;
+}
 
 Result ReadTiffHeader(std::span<const std::byte> data, PictureHeader& header) {
   const TiffDirectory directory(data);

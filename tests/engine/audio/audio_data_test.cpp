@@ -133,6 +133,7 @@ TEST_F(AudioData, ALoadedClipIsWrittenBackUntilItsSamplesChange) {
   ASSERT_EQ(EncodeAac(WaveFormat::Pcm(44100, 16, 1), ToBytes(music, 16),
                       {.BitRate = 50000, .Header = EAacHeader::Adts}, stream),
             QV_S_OK);
+  stream = ((ByteWriter() << stream).Text("TAG") << Bytes(125)).bytes;  // as other programs end it
   const auto clip = LoadRoot<CAudioData>(FileWithEmbedded(stream));
   ASSERT_TRUE(clip);
   EXPECT_TRUE(clip->Static && !clip->Modified);

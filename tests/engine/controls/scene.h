@@ -41,6 +41,22 @@ CPointer<T> LoadControl(const Bytes& levels, const Bytes& others = {}) {
   return LoadRoot<T>(MakeFile({}, {}, {}, (ByteWriter().Name("_Root") << record << others).bytes));
 }
 
+// Whether a file loads in which a control stands below so many others, each of which has it evaluated twice.
+template <typename Above>
+bool LoadsRepeated(CPointer<CControl> control, int doublings) {
+  const CPointer<CTamor> target = control->Object.Get();
+  while (doublings-- > 0) {
+    const auto above = MakeObject<Above>();
+    above->Controls = above->SecondControls = control;
+    control = above;
+  }
+  const auto root = MakeObject<CNode>();
+  root->Controls = control;
+  if (auto* spatial = dynamic_cast<CSpatial*>(target.Get())) static_cast<void>(root->AddChild(spatial));
+  CStream stream;
+  return Load(stream, SaveRoot(root)).Ok();
+}
+
 template <typename T>
 ByteWriter& WriteList(ByteWriter& writer, std::initializer_list<T> values) {
   writer << static_cast<int32_t>(values.size());

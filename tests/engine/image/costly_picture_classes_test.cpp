@@ -1,9 +1,13 @@
 // What pictures may cost a load, in both revisions.
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <array>
+#include <fstream>
+#include <string>
 
 #include "engine/image/image.h"
 #include "engine/image/image_classes.h"
@@ -165,6 +169,48 @@ TEST_F(CostlyPicture, HasALimitOnItsScansAtAnyTime) {
   CPixelBuffer buffer;
   EXPECT_EQ(DecodeImageData(buffer, IFF_JPG, ProgressiveJpeg(1, 200)), QV_S_OK);
   EXPECT_TRUE(DecodeImageData(buffer, IFF_JPG, ProgressiveJpeg(1, 201)).Failed());
+}
+
+// A decoder that parses this profile takes many minutes.
+TEST_F(CostlyPicture, HasItsProfilesPassedOver) {
+  std::string xmp = "<a";
+  for (int i = 0; i < 400'000; ++i) xmp += " a" + std::to_string(i) + "=''";
+  xmp += "/>";
+
+  ByteWriter tiff;
+  tiff.Text("II") << uint16_t{42} << 8u << uint16_t{7};
+  for (const auto& [tag, value] : {std::pair(256, 1), {257, 1}, {258, 8}, {262, 1}, {273, 98}, {279, 1}})
+    tiff << uint16_t(tag) << uint16_t{4} << 1u << value;
+  (tiff << uint16_t{700} << uint16_t{1} << uint32_t(xmp.size()) << 99u << 0u << uint8_t{3}).Text(xmp);
+
+  ByteWriter resource, gif;
+  (resource.Text("8BIM\x04\x24") << uint16_t{0} << __builtin_bswap32(xmp.size())).Text(xmp);
+  gif.Text("GIF89a") << std::array<uint8_t, 13>{1, 0, 1, 0, 0x80, 0, 0, 3, 3, 3};
+  gif.Text("!\xFF\x0BMGK8BIM0000");
+  for (auto next = resource.bytes.begin(); next != resource.bytes.end();) {
+    const auto length = std::min<ptrdiff_t>(255, resource.bytes.end() - next);
+    gif << uint8_t(length) << Bytes(next, next + length);
+    next += length;
+  }
+  gif << std::array<uint8_t, 17>{0, ',', 0, 0, 0, 0, 1, 0, 1, 0, 0, 2, 2, 0x44, 1, 0, ';'};
+
+  for (const auto& [format, file] : {std::pair(IFF_TIF, tiff.bytes), {IFF_GIF, gif.bytes}}) {
+    CPixelBuffer buffer;
+    ASSERT_EQ(DecodeImageData(buffer, format, file), QV_S_OK) << format;
+    EXPECT_EQ(ChannelsOf(buffer)[0], 3) << format;
+  }
+}
+
+TEST_F(CostlyPicture, FailsInSilenceWhenMemoryIsShort) {
+  const Bytes tga = Encoded(IFF_TGA, 1000, 1000);
+  const auto decodeWithLittleMemory = [&] {
+    rlim_t pages = 0;
+    std::ifstream("/proc/self/statm") >> pages;
+    const rlimit limit{pages * getpagesize() + (6 << 20), RLIM_INFINITY};
+    CPixelBuffer buffer;
+    return setrlimit(RLIMIT_AS, &limit) == 0 ? DecodeImageData(buffer, IFF_TGA, tga) : QV_E_FAIL;
+  };
+  EXPECT_EXIT(_exit(decodeWithLittleMemory() == QV_E_OUTOFMEMORY), testing::ExitedWithCode(1), "^$");
 }
 
 TEST_F(CostlyPicture, TakesNoBlockWhenItIsSmall) {

@@ -51,7 +51,7 @@ void Morpher(benchmark::State& state) {
   for (auto _ : state) benchmark::DoNotOptimize(face.morpher->ApplyControls(0));
   state.SetItemsProcessed(state.iterations() * face.actingDeltas);
 }
-BENCHMARK(Morpher)->ArgsProduct({{2, 4, 8, 16, 64, 100000}, {10}})->Args({64, 50})->Args({64, 500});
+BENCHMARK(Morpher)->ArgsProduct({{2, 4, 8, 16, 32, 64, 100000}, {10}})->Args({64, 50})->Args({64, 500});
 
 // The same deltas, without the runs that say where they belong.
 void PlainLoop(benchmark::State& state) {
@@ -67,7 +67,26 @@ void PlainLoop(benchmark::State& state) {
   }
   state.SetItemsProcessed(state.iterations() * face.actingDeltas);
 }
-BENCHMARK(PlainLoop)->ArgsProduct({{64, 100000}, {10}});
+BENCHMARK(PlainLoop)->ArgsProduct({{2, 4, 64, 100000}, {10}});
+
+// The same deltas, each to its own vertex.
+void PlainLoopOverRuns(benchmark::State& state) {
+  const Face face(state);
+  const std::span<CVector3<float>> positions(face.mesh->WorldXYZ);
+  for (auto _ : state) {
+    for (size_t channel = 0; channel < ACTING; ++channel) {
+      const CMorphData& data = *face.morpher->ChannelMorphData[channel];
+      const CVector3<float>* delta = data.DeltaVertices.data();
+      const float weight = face.morpher->Weights[channel];
+      for (const auto [start, count] : data.IndexRuns) {
+        for (CVector3<float>& position : positions.subspan(start, count)) position += *delta++ * weight;
+      }
+    }
+    benchmark::ClobberMemory();
+  }
+  state.SetItemsProcessed(state.iterations() * face.actingDeltas);
+}
+BENCHMARK(PlainLoopOverRuns)->ArgsProduct({{2, 4, 64}, {10}});
 
 }  // namespace
 }  // namespace QV

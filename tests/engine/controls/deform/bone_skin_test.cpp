@@ -154,7 +154,8 @@ TEST_F(Deform, AllocatesNothingInAFrameNorForEachLoadedVertex) {
   EXPECT_LT(allocations - before, 500u);
   ASSERT_TRUE(loaded);
   const auto* skin = static_cast<CBoneSkinControl*>(loaded->FindByName({.Class = &CBoneSkinControl::Info}));
-  EXPECT_TRUE(skin->SkinWeightSet == character.Skin->SkinWeightSet);
+  EXPECT_TRUE(
+      std::ranges::equal(skin->SkinWeightSet[0].All<float>(), character.Skin->SkinWeightSet[0].All<float>()));
 }
 
 TEST_F(Deform, SkinSortsLoadedWeightsByExchanges) {
@@ -174,9 +175,11 @@ class StoredSkin : public Deform {
  protected:
   static constexpr uint32_t FIRST = 0x80000001, SECOND = 0x7000001;
 
-  CPointer<CBoneSkinControl> LoadSkin(const ByteWriter& levels, uint32_t moreBones = 0) {
+  CPointer<CBoneSkinControl> LoadSkin(const ByteWriter& levels, uint32_t moreBones = 0,
+                                      uint32_t moreSkins = 0) {
     ByteWriter records;
-    records.Name("_Root") << MakeRecord("CBoneSkinControl", FIRST + 1, levels.bytes);
+    for (uint32_t i = 0; i <= moreSkins; ++i)
+      records.Name("_Root") << MakeRecord("CBoneSkinControl", FIRST + 1 + i, levels.bytes);
     const Bytes saved = SaveRoot(mesh);
     records << Bytes(saved.begin() + 15 + 4 * 4, saved.end());
     const Bytes node = SaveRoot(MakeObject<CNode>());
@@ -222,6 +225,33 @@ TEST_F(StoredSkin, EveryLayoutGivesTheSameVertices) {
     loaded.Controls = skin;
     EXPECT_EQ(Evaluate(loaded), (Points{{3, 5, 3}, {1, 2, 3}, {5, 2, 3}}));
   }
+}
+
+TEST_F(StoredSkin, ATableCostsItsOwnBytesHoweverLargeTheMesh) {
+  constexpr uint32_t vertices = 20'000, named[] = {1, 2, 7, vertices - 2};
+  mesh = MakeMesh(Points(vertices, {1, 2, 3}));
+  ByteWriter table = DataLevels(2, 0, mesh->KestID) << 1 << FIRST << Shift(1, 0, 0) << 4;
+  for (const uint32_t vertex : named) table << vertex << 1.f;
+  const auto skin = LoadSkin(table, 0, 2000);
+  ASSERT_TRUE(skin);
+
+  Points expected(vertices, {1, 2, 3});
+  for (const uint32_t vertex : named) expected[vertex].x = 2;
+  CTriMesh& loaded = *skin->GetTargetAs<CTriMesh>();
+  loaded.Controls = skin;
+  EXPECT_EQ(Evaluate(loaded), expected);
+
+  // It is saved with an entry for each vertex.
+  for (const auto& each : {skin, SaveAndLoad(skin.Get())}) {
+    const SkinWeights& set = each->SkinWeightSet.at(0);
+    ASSERT_EQ(set.size(), vertices);
+    for (uint32_t vertex = 0; vertex < vertices; ++vertex)
+      ASSERT_EQ(set.Of<float>(vertex).size(), expected[vertex].x - 1) << vertex;
+  }
+
+  Points fewer(5, {1, 2, 3});  // end within vertices that the table doesn't name
+  SkinPositions(fewer, skin->SkinWeightSet[0], skin->BoneMatrix, {});
+  EXPECT_EQ(fewer, Points(expected.begin(), expected.begin() + 5));
 }
 
 TEST_F(StoredSkin, RefusesWeightsOfBonesThatAByteCannotNumber) {

@@ -1,5 +1,6 @@
 #include "engine/controls/deform/blink_morph_control.h"
 #include "engine/controls/deform/connect_control.h"
+#include "engine/controls/deform/ffd_data_control.h"
 #include "engine/controls/deform/mesh_sel_control.h"
 #include "engine/controls/deform/physics_soft_control.h"
 #include "tests/engine/controls/deform/fixture.h"
@@ -290,6 +291,31 @@ TEST_F(Deform, BlinkSoftBodyAndSelectionLayouts) {
 
   EXPECT_EQ(LoadUnchanged<CMeshSelControl>(DataLevels(2, 0) << 40 << 2 << 1 << 5 << 6)->XYZSelBit.Words[1],
             6u);
+}
+
+TEST_F(Deform, AFileCannotHaveLongListsWorkedThroughOverAndOver) {
+  const Points points(5000);
+  const auto blink = MakeObject<CBlinkMorphControl>();
+  const auto morph = MakeObject<CMorphControl>();
+  blink->MorphOffset = morph->MorphOffset = points;
+  const auto soft = MakeObject<CPhysicsSoftControl>();
+  soft->LocalXYZ = {{}, points};
+  const auto keyed = MakeObject<CFFDDataControl>();
+  keyed->ControlKeys.emplace_back().Points = points;
+  const auto connect = MakeObject<CConnectControl>();
+  connect->ConnectData = MakeObject<CConnectData>();
+  connect->ConnectData->XYZIDs1.resize(points.size());
+  const auto bend = MakeObject<CFFDControl>();
+  bend->VertexWeight.AddVertex(std::vector<float>(2 * points.size()));
+  const auto mesh = MakeMesh(points);
+
+  EXPECT_TRUE(LoadsRepeated<CMeshSelControl>(MakeObject<CMorphControl>(), 16));
+  const CPointer<CControl> controls[] = {
+      blink, morph, soft, keyed, connect, bend, AddNew<CBoneSkinControl>(*mesh)};
+  for (const CPointer<CControl>& control : controls) {
+    EXPECT_TRUE(LoadsRepeated<CMeshSelControl>(control, 6)) << control->GetClassInfo().name;
+    EXPECT_FALSE(LoadsRepeated<CMeshSelControl>(control, 16)) << control->GetClassInfo().name;
+  }
 }
 
 }  // namespace

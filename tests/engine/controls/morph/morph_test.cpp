@@ -270,6 +270,17 @@ TEST_F(Morph, RunsOfAnyLengthMoveWhatTheUnpackedDeltasWould) {
   }
 }
 
+TEST_F(Morph, RunsMayBeEmptyOverlapAndComeInAnyOrder) {
+  const Runs runs{{3, 1}, {2, 0}, {0, 2}, {1, 1}, {UINT32_MAX, 1}, {2, 1}, {3, 2}};
+  const std::vector deltas{A, B, C, A, B, C, A, B};
+  const auto data = MakeObject<CMorphData>();
+  ASSERT_EQ(data->IndexRuns.Set(runs.size(), runs.data()), QV_S_OK);
+  ASSERT_EQ(data->DeltaVertices.Set(deltas.size(), deltas.data()), QV_S_OK);
+  std::vector<Point> positions(4);
+  data->AddTo(positions, 1);
+  EXPECT_THAT(positions, ElementsAre(B, C + A, C, A + A));
+}
+
 TEST_F(Morph, ControlsWriteOnlyIntoTargetsOfTheirClass) {
   const auto morpher = MakeMorpher({MakeTarget({A})});
   const Weights keys = Hold({1});
@@ -474,6 +485,42 @@ TEST_F(Morph, SharingThatMultipliesTheWorkIsRefusedButNotACrowd) {
     ASSERT_EQ(crowd->AddChild(MakeMesh(1, morpher)), QV_S_OK);
   }
   EXPECT_TRUE(SaveAndLoad<CNode>(crowd));
+
+  // A long film of nested clips, with hardly a key to pay for them.
+  const auto many = [](size_t count, const auto& make) {
+    std::vector<Weights> controls(count);
+    std::ranges::generate(controls, make);
+    return controls;
+  };
+  const auto take = [&] { return MakeLayer(many(20, [] { return MakeKeys(std::vector<Track>(300)); })); };
+  const auto actor = MakeMorpher(targets);
+  const auto film = MakeClips(many(10, [&] { return MakeLayer({MakeClips(many(20, take))}); }));
+  ASSERT_EQ(actor->AddControl(film), QV_S_OK);
+  EXPECT_TRUE(SaveAndLoad<CMorpherControl>(actor));
+}
+
+TEST_F(Morph, AMorpherOfAnyWidthIsDrivenButNotWithoutEnd) {
+  constexpr uint32_t channels = 40000;
+  const auto morpher = MakeMorpher(std::vector(channels, MakeTarget({A})));
+  const auto layer = MakeLayer({Hold({2})});
+  layer->BeginChannel[0] = channels - 1;
+  ASSERT_EQ(morpher->AddControl(MakeClips({layer, Hold({1})})), QV_S_OK);
+  const auto mesh = MakeMesh(1, morpher);
+  const auto loaded = SaveAndLoad<CTriMesh>(mesh);
+  ASSERT_TRUE(loaded);
+  EXPECT_THAT(VerticesAt(loaded, 0), ElementsAre(A * 2));
+
+  // The controls of a much shared channel write into the morpher each time.
+  Weights top = Hold({1});
+  top->Controls = Hold({1});
+  top->Controls->Object = morpher;
+  for (int level = 0; level < 2; ++level) {
+    const auto sharing = MakeLayer({});
+    sharing->ChannelList.assign(250, top);
+    top = sharing;
+  }
+  morpher->OwnedObjects.push_back(top);
+  EXPECT_FALSE(SaveAndLoad<CTriMesh>(mesh));
 }
 
 TEST_F(Morph, ADamagedFaceIsRefusedOrCanBeEvaluated) {

@@ -18,6 +18,7 @@
 #include "engine/scene/environment/post_effect.h"
 #include "engine/scene/nodes/sel_node.h"
 #include "tests/engine/controls/data/stored_controls.h"
+#include "tests/engine/controls/scene.h"
 
 namespace QV {
 namespace {
@@ -517,6 +518,36 @@ TEST(StoredNodeControls, RefuseShortListsAndNewerKeys) {
   EXPECT_FALSE(LoadLevels<CNodeAttributeControl>(Level(1, 0) << 1 << 0.f << 1 << 1.f << 0 << 1 << 0));
   EXPECT_FALSE(LoadLevels<CNodeMaskControl>(Level(1, 1) << 1 << HeldKey(0, 2) << 0));
   EXPECT_FALSE(LoadLevels<CNodeChannelKeyBaseControl>(Level(1, 0) << INT32_MAX << 0));
+}
+
+TEST(NodeControlWork, AFileCannotHaveLongListsWorkedThroughOverAndOver) {
+  RegisterCoreClasses();
+  RegisterNodeControlClasses();
+  const Layers layers(10'000);
+  const auto mask = MakeObject<CNodeMaskControl>();
+  mask->Keys.emplace_back().Masks.resize(layers.size());
+  const auto layer = MakeObject<CNodeLayerControl>();
+  layer->Keys.emplace_back().RelativeLayer = layers;
+  const auto map = MakeObject<CNodeLayerMapControl>();
+  map->Entries[{}] = layers;
+  const auto mapped = MakeObject<CNodeLayerChannelKeyControl>();
+  mapped->DataMap = MakeObject<CLayerDataMap>();
+  mapped->DataMap->Entries = map->Entries;
+  const auto channels = MakeObject<CNodePatchChannelKeyControl>();
+  channels->Channels.resize(1000);
+  const auto hollow = MakeObject<CNodeMapBaseControl>();
+  hollow->ChannelList.resize(2000);
+  const auto clips = MakeObject<CNodePatchClipControl>();
+  clips->Clips.resize(1000);
+  const auto effect = MakeObject<CPostEffectControl>();
+  effect->Rows.resize(1000);
+
+  EXPECT_TRUE(LoadsRepeated<CNodeSelControl>(MakeObject<CNodeMaskControl>(), 16));
+  const CPointer<CControl> controls[] = {mask, layer, map, mapped, channels, hollow, clips, effect};
+  for (const CPointer<CControl>& control : controls) {
+    EXPECT_TRUE(LoadsRepeated<CNodeSelControl>(control, 5)) << control->GetClassInfo().name;
+    EXPECT_FALSE(LoadsRepeated<CNodeSelControl>(control, 16)) << control->GetClassInfo().name;
+  }
 }
 
 }  // namespace
