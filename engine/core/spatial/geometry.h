@@ -21,7 +21,7 @@ class CGeometry : public Stored<CGeometry, CSpatial, "CGeometry", 2, 5> {
 
   CBuffer<CVector3<float>> WorldXYZ;
   CBuffer<CVector3<float>> WorldNormal;
-  CPointer<CGeometryData> GeometryData;
+  CPointer<CTamor> GeometryData;  // of any class in files from before there was geometry data
   DataList GeometryDataList;
   bool IsBone = false;
   std::vector<FollowingBox> TransformBy;
