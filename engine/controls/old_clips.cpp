@@ -11,7 +11,22 @@ void TransferTime(Record& record, Time& time, bool asFloat) {
   else record.Value(time);
 }
 
-void TransferRawRecord(Record& record, CClipKey& clip) {
+void TransferVersionedRecord(Record& record, CClipKey& clip) {
+  int32_t stored[] = {2, 0};
+  record.Value(stored);
+  const bool floatTimes = stored[0] < 2 || (stored[0] == 2 && stored[1] < 1);
+  const bool hasTimeWarp = stored[0] > 2 || (stored[0] == 2 && stored[1] >= 2);
+
+  TransferClipFields(record, clip, floatTimes);
+  if (!hasTimeWarp) return;
+  record.Skip<float>();  // a transition strength that never took effect
+  record.Value(clip.TimeWarpType);
+  record.Value(clip.TimeWarpStrength);
+}
+
+}  // namespace
+
+void TransferRawClip(Record& record, CClipKey& clip) {
   record.Value(clip.Frequency);
   record.Value(clip.ClipID);
   record.Value(clip.LoopCount);
@@ -24,12 +39,7 @@ void TransferRawRecord(Record& record, CClipKey& clip) {
   record.SkipBytes(3);
 }
 
-void TransferVersionedRecord(Record& record, CClipKey& clip) {
-  int32_t stored[] = {2, 0};
-  record.Value(stored);
-  const bool floatTimes = stored[0] < 2 || (stored[0] == 2 && stored[1] < 1);
-  const bool hasTimeWarp = stored[0] > 2 || (stored[0] == 2 && stored[1] >= 2);
-
+void TransferClipFields(Record& record, CClipKey& clip, bool floatTimes) {
   record.Value(clip.Frequency);
   record.Value(clip.ClipID);
   record.Value(clip.LoopCount);
@@ -41,20 +51,14 @@ void TransferVersionedRecord(Record& record, CClipKey& clip) {
   record.Value(clip.Persist);
   record.Value(clip.TransitionType);
   record.Value(clip.Reverse);
-  if (!hasTimeWarp) return;
-  record.Skip<float>();  // a transition strength that never took effect
-  record.Value(clip.TimeWarpType);
-  record.Value(clip.TimeWarpStrength);
 }
-
-}  // namespace
 
 void TransferClipRecords(Record& record, std::vector<CClipKey>& clips, int32_t major, int32_t minor,
                          bool raw) {
   KeyColumns columns(record, clips);
   columns.Times(major, minor);
   columns.Records(36, [&](CClipKey& clip) {
-    if (raw) TransferRawRecord(record, clip);
+    if (raw) TransferRawClip(record, clip);
     else TransferVersionedRecord(record, clip);
   });
 }

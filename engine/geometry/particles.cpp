@@ -72,7 +72,6 @@ Result CParticles::ResolveReferences(const CLoadContext& context) {
   return QV_S_OK;
 }
 
-// What a load or a copy has left for the first use.
 Result CParticles::MakePool() {
   const size_t quantity = Particles.size();
   if (quantity == 0) return QV_S_OK;

@@ -57,6 +57,9 @@ class CParticles : public Stored<CParticles, CGeometry, "CParticles", 2, 2>, pub
   int32_t GetMaxQuantity() const { return static_cast<int32_t>(Particles.size()); }
   Result SetMaxQuantity(int32_t quantity);
 
+  // Makes what a load or a copy has left for the first use, ahead of any work on the particles.
+  Result MakePool();
+
   // Ends all life and movement. Sizes, angles and colours stay.
   void ResetRuntimeData();
 
@@ -66,7 +69,6 @@ class CParticles : public Stored<CParticles, CGeometry, "CParticles", 2, 2>, pub
 
  private:
   bool HasOneData() const { return GeometryDataList.size() == 1 && GeometryDataList[0]; }
-  Result MakePool();
 
   int32_t describedQuantity = 0;
 };

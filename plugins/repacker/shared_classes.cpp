@@ -4,6 +4,8 @@
 #include "engine/controls/material/material_classes.h"
 #include "engine/controls/media/media_classes.h"
 #include "engine/controls/node/node_classes.h"
+#include "engine/controls/particle/particle_classes.h"
+#include "engine/controls/style/style_classes.h"
 #include "engine/controls/transform/transform_classes.h"
 #include "engine/core/core_classes.h"
 #include "engine/geometry/geometry_classes.h"
@@ -24,7 +26,9 @@ void RegisterSharedClasses() {
   RegisterMaterialControlClasses();
   RegisterMediaControlClasses();
   RegisterNodeControlClasses();
+  RegisterParticleControlClasses();
   RegisterSceneObjectClasses();
+  RegisterStyleControlClasses();
   RegisterTransformClasses();
   RegisterTreeClasses();
 }

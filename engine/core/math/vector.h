@@ -119,6 +119,9 @@ constexpr CVector3<float> DivideVector3(const CVector3<float>& a, const CVector3
 constexpr CVector3<float> LerpVector3(const CVector3<float>& a, const CVector3<float>& b, float t) {
   return a + (b - a) * t;
 }
+constexpr CColor LerpColor(const CColor& a, const CColor& b, float t) {
+  return {a.r + (b.r - a.r) * t, a.g + (b.g - a.g) * t, a.b + (b.b - a.b) * t, a.a + (b.a - a.a) * t};
+}
 
 static_assert(sizeof(CVector2) == 8 && std::is_trivially_copyable_v<CVector2>);
 static_assert(sizeof(CVector3<float>) == 12 && std::is_trivially_copyable_v<CVector3<float>>);

@@ -1,0 +1,121 @@
+#pragma once
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "engine/controls/keys.h"
+#include "engine/core/animation/data_control.h"
+#include "engine/core/math/quaternion.h"
+
+namespace QV {
+
+// Of a class that is declared inside another one.
+template <size_t Outer, size_t Inner>
+constexpr ClassID NestedClassId(FixedString<Outer> outer, FixedString<Inner> inner) {
+  char both[Outer + Inner - 1];
+  std::ranges::copy(inner.text, std::copy_n(outer.text, Outer - 1, both));
+  return ClassIdFromName({both, sizeof both - 1});
+}
+
+// A control of a 2D shape, which goes from the values of one key to those of the next and writes them into
+// the runtime members of its target. The values are a plain struct that lists them in stored order:
+//
+//   static void ForEachField(auto visit) { visit(u"Weight", &CStyleWeight::Weight); }
+template <typename Class, FixedString Name, FixedString KeyName, typename Values>
+class CStyleControl : public Stored<Class, CDataControl, Name, 1, 2> {
+ public:
+  struct Key : CTransitionKey, Values {
+    static constexpr ClassInfo Info{KeyName.text, &CTransitionKey::Info, 1, 0, NestedClassId(Name, KeyName)};
+
+    float TransitionTime = 0;  // has no effect, nor has TransitionStrength
+
+    void Transfer(Record& record) {
+      CTransitionKey::Transfer(record);
+      record.KeyLevel(Info);
+      Values::ForEachField([&](auto, auto field) { record.Value(this->*field); });
+      record.Value(TransitionTime);
+    }
+
+    void DescribeMembers(CMemberVisitor& visitor) {
+      DescribeValues(visitor, u"TransitionTime");
+      CTransitionKey::DescribeMembers(visitor);
+    }
+    void DescribeValues(CMemberVisitor& visitor, std::u16string_view transitionTimeName) {
+      CTimeKey::DescribeMembers(visitor);
+      Values::ForEachField([&](auto name, auto field) { visitor.Member(name, &(this->*field)); });
+      visitor.Member(transitionTimeName, &TransitionTime);
+    }
+  };
+
+  std::vector<Key> Keys;  // in the order of their times
+  Unassigned<int32_t> LastIndex = 0;
+
+  void Transfer(Record& record) override {
+    CDataControl::Transfer(record);
+    record.Level(Class::Info);
+    TransferOwnFields(record);
+    if (record.Since(1, 2)) return record.Keys(Keys);
+
+    KeyColumns columns(record, Keys);
+    columns.Times(1, 1);
+    Values::ForEachField([&](auto, auto field) { columns.Value(field); });
+    columns.Value(&Key::TransitionTime);
+    columns.Value(&Key::TransitionType);
+  }
+
+  Time GetEndTime() const override { return GetLatestKeyTime(Keys); }
+
+ protected:
+  // What is stored ahead of the keys.
+  virtual void TransferOwnFields(Record&) {}
+
+  // At a time of the control's own; none without keys.
+  std::optional<Values> InterpolateKeys(Time local) {
+    const auto keys = FindKeysAround(local, Keys, LastIndex.value);
+    if (!keys) return std::nullopt;
+    const float eased = EaseValue(keys.Fraction, keys.Next->TransitionType, 50);
+    Values values;
+    Values::ForEachField(
+        [&](auto, auto field) { values.*field = Mix(keys.Previous->*field, keys.Next->*field, eased); });
+    return values;
+  }
+
+  // For ApplyData: a control without keys writes nothing.
+  template <typename Target, typename Write>
+  Result WriteInto(Write write) const {
+    if (Keys.empty()) return QV_S_FALSE;
+    Target* target = this->template GetTargetAs<Target>();
+    if (!target) return QV_E_INVALIDARG;
+    write(*target);
+    return QV_S_OK;
+  }
+
+  // Each control has its own words for the transitions. A type that has a name shows when there is none.
+  void DescribeKeyList(CMemberVisitor& visitor, std::u16string_view timeName, std::u16string_view typeName) {
+    for (uint32_t index = 0; index < Keys.size(); ++index) {
+      Key& key = Keys[index];
+      visitor.OpenElement(index);
+      key.DescribeValues(visitor, timeName);
+      if (!typeName.empty() && key.TransitionType < ETransitionType::TT_LINEAR)
+        visitor.TextMember(typeName, u"TT_NONE");
+      else visitor.EnumMember(typeName, key.TransitionType, TRANSITION_NAMES);
+      visitor.Close();
+    }
+  }
+
+ private:
+  template <typename T>
+  static T Mix(const T& a, const T& b, float t) {
+    return a + (b - a) * t;
+  }
+  static CColor Mix(const CColor& a, const CColor& b, float t) { return LerpColor(a, b, t); }
+  static CQuaternion Mix(const CQuaternion& a, const CQuaternion& b, float t) {
+    return QuaternionSlerp(a, b, t);
+  }
+};
+
+}  // namespace QV
