@@ -2,6 +2,7 @@
 // goes wrong ends it; so does a file that takes too long, or one that is saved and can't be loaded again.
 
 #include <algorithm>
+#include <array>
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
@@ -10,11 +11,15 @@
 #include <vector>
 
 #include "engine/audio/audio_cue.h"
+#include "engine/controls/transform/flexi_control.h"
+#include "engine/controls/transform/spring_control.h"
 #include "engine/core/class_factory.h"
 #include "engine/core/spatial/spatial.h"
+#include "engine/scene/evaluation.h"
 #include "plugins/repacker/engine_classes.h"
 #include "tests/engine/core/content.h"
 #include "tests/engine/core/filler.h"
+#include "tests/system/stored_records.h"
 
 namespace {
 
@@ -24,15 +29,12 @@ using Clock = std::chrono::steady_clock;
 
 constexpr auto SLOWEST_LOAD = std::chrono::seconds(5);
 
-struct StoredObject {
-  std::string className;
-  Bytes data;                 // behind the size
-  std::vector<size_t> links;  // where it has identifiers of other objects
+struct StoredObject : StoredRecord {
   struct Level {
     size_t place;
     int32_t version;
   };
-  std::vector<Level> levels;
+  std::vector<Level> levels = {};
 };
 
 template <typename T>
@@ -46,10 +48,22 @@ Bytes MakeRoot(const StoredObject& object, const Bytes& data) {
   return MakeFile({}, {}, {}, root.bytes);
 }
 
-// Tries every place: a minor version that is too high is refused, a link that leads nowhere is gone when the
-// object is saved.
-void FindStructure(StoredObject& object) {
-  const size_t identifier = MakeRoot(object, {}).size() + 8;
+// Tries every place: a minor version that is too high is refused.
+void FindLevels(StoredObject& object) {
+  for (size_t place = 0; place + 8 <= object.data.size(); ++place) {
+    const auto [major, minor] = ValueAt<std::array<int32_t, 2>>(object.data, place);
+    if (major < 1 || major > 3 || minor < 0 || minor >= 99) continue;
+    Bytes changed = object.data;
+    Put(changed, place + 4, 99);
+    CStream stream;
+    if (Load(stream, MakeRoot(object, changed)) == QV_E_VERSION)
+      object.levels.push_back({place, major * 100 + minor});
+  }
+}
+
+// Likewise: a link that leads nowhere is gone when the object is saved.
+void FindEmptyLinks(StoredObject& object) {
+  const size_t identifier = MakeRoot(object, {}).size() + StoredRecord::IDENTIFIER;
   const auto save = [&](const Bytes& data) {
     Bytes file = SaveRoot(LoadRoot<CBase>(MakeRoot(object, data)));
     Put(file, identifier, uint64_t{0});
@@ -57,20 +71,12 @@ void FindStructure(StoredObject& object) {
   };
   const Bytes expected = save(object.data);
   for (size_t place = 0; place + 8 <= object.data.size(); ++place) {
-    int32_t value[2];
-    std::memcpy(value, &object.data[place], sizeof value);
+    if (ValueAt<uint64_t>(object.data, place) != 0) continue;
     Bytes changed = object.data;
-    if (value[0] >= 1 && value[0] <= 3 && value[1] >= 0 && value[1] < 99) {
-      Put(changed, place + 4, 99);
-      CStream stream;
-      if (Load(stream, MakeRoot(object, changed)) == QV_E_VERSION)
-        object.levels.push_back({place, value[0] * 100 + value[1]});
-    } else if (value[0] == 0 && value[1] == 0) {
-      Put(changed, place, 0x0123456789ABCDEF);
-      if (save(changed) != expected) continue;
-      object.links.push_back(place);
-      place += 7;  // what starts inside it and ends in the next link would pass too
-    }
+    Put(changed, place, 0x0123456789ABCDEF);
+    if (save(changed) != expected) continue;
+    object.links.push_back(place);
+    place += 7;  // what starts inside it and ends in the next link would pass too
   }
 }
 
@@ -108,23 +114,63 @@ std::vector<StoredObject> MakeSeeds() {
     const Bytes file = SaveRoot(object);
     const size_t frame = 15 + 4 * 4 + 9 + 4 + name.size() + 4;
     if (file.size() <= frame) continue;
-    seeds.push_back({name, Bytes(file.begin() + static_cast<std::ptrdiff_t>(frame), file.end()), {}, {}});
+    seeds.push_back({{name, Bytes(file.begin() + static_cast<std::ptrdiff_t>(frame), file.end())}});
     FillLists(seeds.back());
-    FindStructure(seeds.back());
+    FindLevels(seeds.back());
+    FindEmptyLinks(seeds.back());
   }
   return seeds;
 }
 
-// Makes files of a few objects that are linked at random, and damages some of their values.
+// The objects of the sample scene, its root first. None if it can't be loaded.
+std::vector<StoredObject> ReadScene() {
+  const Bytes file = ReadFile(std::string(SAMPLES_PATH "/") + SAMPLE_NAME);
+  const auto root = LoadRoot<CBase>(file);
+  if (!root) return {};
+  std::vector<StoredRecord> records = SplitRecords(Sections(SaveRoot(root)).objects);
+  MatchIdentifiers(records, SplitRecords(Sections(SaveRoot(LoadRoot<CBase>(file))).objects));
+  std::vector<StoredObject> scene;
+  for (const StoredRecord& record : records) FindLevels(scene.emplace_back(StoredObject{record}));
+  return scene;
+}
+
+// Makes files of a few objects that are linked at random, or of the whole scene with some links led astray,
+// and damages some of their values.
 class FileMaker {
  public:
-  FileMaker(std::vector<StoredObject> seeds, uint32_t seed) : seeds(std::move(seeds)), random(seed) {}
+  FileMaker(std::vector<StoredObject> seeds, std::vector<StoredObject> scene, uint32_t seed)
+      : seeds(std::move(seeds)), scene(std::move(scene)), random(seed) {}
 
-  Bytes Make() {
+  // A scene takes as long as some hundred of the others.
+  Bytes Make() { return Below(100) == 0 ? MakeScene() : MakeFew(); }
+
+ private:
+  Bytes MakeScene() {
+    std::vector<StoredObject> objects = scene;
+    for (size_t count = Below(6); count > 0; --count) Relink(objects[Below(objects.size())]);
+    if (Below(4) == 0) Age(objects[Below(objects.size())]);
+    for (size_t count = Below(6); count > 0; --count) Damage(objects[Below(objects.size())].data);
+    return Frame(objects, false);
+  }
+
+  // To any object, or to the next one of the class that the link had.
+  void Relink(StoredObject& object) {
+    if (object.links.empty()) return;
+    const size_t place = object.links[Below(object.links.size())];
+    const auto identifier = [](const StoredObject& of) { return ValueAt<uint32_t>(of.data, of.IDENTIFIER); };
+    const auto old = std::ranges::find(scene, ValueAt<uint32_t>(object.data, place), identifier);
+    size_t target = Below(scene.size());
+    if (Below(2) == 0) {
+      while (scene[target].className != old->className) target = (target + 1) % scene.size();
+    }
+    Put(object.data, place, identifier(scene[target]));
+  }
+
+  Bytes MakeFew() {
     std::vector<StoredObject> objects(Below(6) + 1);
     for (size_t i = 0; i < objects.size(); ++i) {
       objects[i] = seeds[Below(seeds.size())];
-      Put(objects[i].data, 8, uint64_t{i + 1});  // the identifier, behind the base level's version
+      Put(objects[i].data, StoredRecord::IDENTIFIER, uint64_t{i + 1});
     }
     const bool withRings = Below(2) == 0;  // links back make them
     for (size_t i = 0; i < objects.size(); ++i) {
@@ -136,12 +182,11 @@ class FileMaker {
     }
     if (Below(4) == 0) Age(objects[Below(objects.size())]);
     for (size_t count = Below(3); count > 0; --count) Damage(objects[Below(objects.size())].data);
-    Bytes file = Frame(objects);
+    Bytes file = Frame(objects, true);
     if (Below(8) == 0) Damage(file);
     return file;
   }
 
- private:
   size_t Below(size_t limit) { return std::uniform_int_distribution<size_t>(0, limit - 1)(random); }
 
   // Gives a class level an older version.
@@ -178,29 +223,30 @@ class FileMaker {
   }
 
   // Mostly a file of the present version. Older ones have no sections, and the oldest no sizes.
-  Bytes Frame(const std::vector<StoredObject>& objects) {
+  Bytes Frame(const std::vector<StoredObject>& objects, bool moreRoots) {
     const size_t kind = Below(12);
-    ByteWriter scene;
+    ByteWriter section;
     for (const StoredObject& object : objects) {
-      if (Below(2) == 0 || &object == &objects[0]) scene.Name("_Root");
-      scene.Name(object.className);
-      if (kind != 0) scene << static_cast<uint32_t>(object.data.size());
-      scene << object.data;
+      if (&object == &objects[0] || (moreRoots && Below(2) == 0)) section.Name("_Root");
+      section.Name(object.className);
+      if (kind != 0) section << static_cast<uint32_t>(object.data.size());
+      section << object.data;
     }
     if (kind > 1) {
       ByteWriter list;
       list << 1;
       list.Name(objects[0].className) << static_cast<uint32_t>(objects[0].data.size()) << objects[0].data;
-      return MakeFile({}, {}, Below(4) == 0 ? list.bytes : Bytes(), scene.bytes);
+      return MakeFile({}, {}, Below(4) == 0 ? list.bytes : Bytes(), section.bytes);
     }
     ByteWriter file;
     file.Text("_QVKest") << static_cast<int32_t>(kind + 1) << static_cast<int32_t>(Below(10));
     if (kind == 0) file.Name("_TamorThumbnail") << Bytes(Below(40));
     else file.Name("").Name("");
-    return (file << scene.bytes).bytes;
+    return (file << section.bytes).bytes;
   }
 
   std::vector<StoredObject> seeds;
+  std::vector<StoredObject> scene;
   std::mt19937 random;
 };
 
@@ -226,22 +272,18 @@ void Use(CBase* root) {
   root->MarkIfInIdSet({root->KestID});
   auto* object = dynamic_cast<CTamor*>(root);
   if (!object) return;
-  for (const Time time : {-100, 0, 150}) {
+  auto* spatial = dynamic_cast<CSpatial*>(root);
+  for (const Time time : {-100, 0, 150, 900}) {
     static_cast<void>(object->UpdateControls(time));
     static_cast<void>(object->ApplyControls(time));
+    if (spatial) static_cast<void>(EvaluateScene(*spatial, time));
   }
-  std::set<CTamor*> controlled;
+  std::vector<CTamor*> controlled;
   static_cast<void>(object->CollectDataControlledObjects(controlled));
-  if (auto* spatial = dynamic_cast<CSpatial*>(root)) {
-    std::vector<CSpatial*> objects;
-    DepthCounter depth;
-    spatial->Dirty = true;
-    static_cast<void>(spatial->CollectObjects(objects));
-    static_cast<void>(spatial->GetDataUpdateDepthWithParent(0, depth));
-    static_cast<void>(spatial->ComputeBoundingBox());
-    CBound bound;
-    static_cast<void>(spatial->CollectChildBounds(bound, false));
-  }
+  if (!spatial) return;
+  static_cast<void>(spatial->ComputeBoundingBox());  // an evaluation that fails doesn't come to it
+  CBound bound;
+  static_cast<void>(spatial->CollectChildBounds(bound, false));
 }
 
 enum class Outcome { Refused, Loaded, Lost };
@@ -268,7 +310,13 @@ int main(int count, char** arguments) {
     std::puts("the three links of a bounding box are not found");
     return 1;
   }
-  FileMaker maker(seeds, seed);
+  const std::vector<StoredObject> scene = ReadScene();
+  if (scene.empty() || scene[0].links.empty()) {
+    std::puts("the sample scene or its links are not found");
+    return 1;
+  }
+  CSpringData::IsPlaying = CFlexiControl::Play = true;
+  FileMaker maker(seeds, scene, seed);
   uint64_t files = 0, loaded = 0;
   for (const auto end = Clock::now() + seconds; Clock::now() < end; ++files) {
     const Bytes file = maker.Make();

@@ -1,0 +1,125 @@
+#include <gmock/gmock.h>
+
+#include <set>
+
+#include "engine/core/class_factory.h"
+#include "plugins/repacker/engine_classes.h"
+#include "samples/scene/sample_scene.h"
+#include "tests/system/host.h"
+#include "tests/system/playing.h"
+
+// The scene with everything, in each revision.
+namespace QV::Testing {
+namespace {
+
+using testing::IsEmpty;
+
+// Old layouts keep rotations as matrices and angles.
+constexpr double SAVING_TOLERANCE = OLDER_REVISION ? 1e-4 : 0;
+
+class WholeScene : public testing::Test {
+ protected:
+  WholeScene() {
+    RegisterEngineClasses();
+    Sample::FillContent(content);
+    scene = static_cast<CNode*>(content.GetRoot(0));
+    file = Save(content);
+  }
+
+  CStream content;
+  CPointer<CNode> scene;
+  Bytes file;
+};
+
+// Second names stand for their class.
+std::set<std::string> FindMissingClasses(const Bytes& file) {
+  std::set<std::string> missing;
+  for (const auto& [name, create] : GetClassFactoryMap().Creators())
+    missing.emplace(CPointer<CBase>(create())->StoredName());
+  for (const StoredRecord& record : AllRecords(file)) missing.erase(record.className);
+  return missing;
+}
+
+TEST_F(WholeScene, HasEveryRegisteredClassAndSoHasTheStoredSample) {
+  EXPECT_THAT(FindMissingClasses(file), IsEmpty());
+
+  const Bytes sample = ReadFile(std::string("samples/") + SAMPLE_NAME);
+  CStream stored;
+  ASSERT_EQ(Load(stored, sample, PARSE_ALL, 0), QV_S_OK);
+  EXPECT_THAT(FindMissingClasses(sample), IsEmpty()) << "build the target `samples`";
+  EXPECT_THAT(Play(dynamic_cast<CNode&>(*stored.GetRoot(0))), testing::Not(IsEmpty()));
+}
+
+TEST_F(WholeScene, PlaysAlikeWhenLoaded) {
+  const auto loaded = LoadRoot<CNode>(file);
+  ASSERT_TRUE(loaded);
+  EXPECT_EQ(Differences(*scene, Play(*scene), Play(*loaded), SAVING_TOLERANCE), "");
+}
+
+TEST_F(WholeScene, PlaysAlikeWhenClonedAndTheOriginalIsGone) {
+  auto original = LoadRoot<CNode>(file);
+  // The clone of an old particle clip goes on playing the original's particles.
+  for (CNode* root : {scene.Get(), original.Get()})
+    ASSERT_TRUE(root->RemoveChild(static_cast<CSpatial*>(root->FindByName({.Name = u"Smoke"}))).Ok());
+  PointerMap map;
+  CPointer<CBase> clone;
+  ASSERT_EQ(original->CloneWithMap(clone, map), QV_S_OK);
+  ASSERT_TRUE(CBase::RemapReferencesInTree(clone, map).Ok());
+  original = nullptr;
+  EXPECT_EQ(Differences(*scene, Play(*scene), Play(dynamic_cast<CNode&>(*clone)), SAVING_TOLERANCE), "");
+}
+
+TEST_F(WholeScene, IsSavedAgainAsItWasLoaded) {
+  CStream loaded;
+  ASSERT_EQ(Load(loaded, file, PARSE_ALL, 0), QV_S_OK);
+  const std::vector<StoredRecord> before = AllRecords(file);
+  std::vector<StoredRecord> after = AllRecords(Save(loaded));
+  ASSERT_EQ(after.size(), before.size());
+  MatchIdentifiers(after, before);
+  for (size_t i = 0; i < before.size(); ++i) {
+    ASSERT_EQ(after[i].className, before[i].className);
+    EXPECT_TRUE(after[i].data == before[i].data) << before[i].className;
+  }
+}
+
+// Without the controls of any one class, something else in the scene comes out differently.
+TEST_F(WholeScene, ShowsWhatEachClassOfControlDoes) {
+  std::set<std::string> idle;
+  for (CBase* object : ListObjects(*scene)) {
+    if (dynamic_cast<CControl*>(object)) idle.emplace(object->GetClassInfo().name);
+  }
+  const auto playWithout = [&](const std::string& className) {
+    const auto loaded = LoadRoot<CNode>(file);
+    for (CBase* object : ListObjects(*loaded)) {
+      if (object->GetClassInfo().name == className) static_cast<CControl*>(object)->Active = false;
+    }
+    return Play(*loaded, false);
+  };
+  const std::vector<Shown> whole = playWithout("");
+  std::erase_if(idle, [&](const std::string& className) { return playWithout(className) != whole; });
+  EXPECT_THAT(idle, testing::IsSubsetOf({
+                        "CMaterialControl",
+                        "CParticleControl",
+                    }));
+}
+
+TEST_F(WholeScene, IsInstalledAsItIsAndInTheOldFrame) {
+  Host host(OLDER_REVISION ? OLDER_PLUGIN_PATH : PLUGIN_PATH);
+  ASSERT_EQ(host.Install(file), 0);
+  CStream installed;
+  ASSERT_EQ(Load(installed, host.Installed(), PARSE_ALL, 0), QV_S_OK);
+  EXPECT_EQ(installed.GetExtendInfoCount(), content.GetExtendInfoCount() + 1);
+  EXPECT_TRUE(Sections(host.Installed()).objects == Sections(file).objects);
+
+  Bytes old = InOldFrame(file);
+  ASSERT_EQ(host.Install(old), 0);
+  EXPECT_TRUE(host.Installed() == old);
+  const auto loaded = LoadRoot<CNode>(old);
+  ASSERT_TRUE(loaded);
+  EXPECT_EQ(Differences(*scene, Play(*scene), Play(*loaded), SAVING_TOLERANCE), "");
+  old.pop_back();
+  EXPECT_EQ(host.Install(old), 2);
+}
+
+}  // namespace
+}  // namespace QV::Testing
