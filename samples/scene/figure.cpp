@@ -91,8 +91,9 @@ CPointer<CSpriteNode> MakeSprite(const std::u16string& name, const Vector& place
 // The drawing gives way to a cut-out, which comes to the front, while both fade.
 void ChangePoses(CSelNode& poses) {
   auto& choice = AddClip<CNodeSelControl>(AddControl<CNodeSelDataClipControl>(poses), 0);
-  choice.Mask = UINT32_MAX;
   AddKey(choice.Keys, 0).Sel = 0;
+  AddKey(choice.Keys, 700).Sel =
+      -1;  // without a Mask, which old layouts lack, it only changes by way of none
   AddKey(choice.Keys, 800).Sel = 1;
   auto& layer = AddClip<CNodeLayerControl>(AddControl<CNodeLayerClipControl>(poses), 0);
   AddKey(layer.Keys, 0).Layer = 1;

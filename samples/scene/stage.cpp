@@ -63,8 +63,6 @@ void AddLights(CNode& stage) {
   auto& dusk = AddControl<CLightControl>(sun);
   AddKey(dusk.ColorKeys, 0).Color = {1, 1, 1};
   AddKey(dusk.ColorKeys, END).Color = {1, 0.5f, 0.25f};
-  AddKey(dusk.MultiplierKeys, 0).Multiplier = 1;
-  AddKey(dusk.MultiplierKeys, END).Multiplier = 0.5f;
 
   auto& reach = AddControl<CPointLightControl>(AddChild<CPointLight>(stage, u"Lamp", {10, 0, 12}));
   AddKey(reach.Keys, 0).Range = 10;

@@ -14,6 +14,9 @@
 #include "engine/core/parts.h"
 #include "engine/image/pixel_buffer.h"
 #include "engine/scene/evaluation.h"
+#include "engine/scene/nodes/sel_node.h"
+#include "engine/scene/shapes/edge.h"
+#include "engine/scene/shapes/shape_instance.h"
 #include "platform/code_page.h"
 
 // Plays a scene as a host does, and notes what an inspector would show of it.
@@ -37,15 +40,23 @@ struct Shown {
 
 class Inspector : public CMemberVisitor {
  public:
-  explicit Inspector(CBase& root) : objects(ListObjects(root)) {
-    for (CBase* object : objects) places.emplace(object, places.size());
+  explicit Inspector(CBase& root) {
+    for (CBase* object : ListObjects(root)) {
+      places.emplace(object, objects.size());
+      objects.emplace_back(object);
+    }
   }
 
-  void Inspect(std::vector<Shown>& list, bool withControls) {
+  void Inspect(std::vector<Shown>& list) {
     shown = &list;
     for (present = 0; present < objects.size(); ++present) {
-      if (withControls || !dynamic_cast<CControl*>(objects[present]))
-        objects[present]->DescribeMembers(*this);
+      CBase* object = objects[present];
+      object->DescribeMembers(*this);
+      // Two results that only a renderer reads.
+      if (auto* selector = dynamic_cast<CSelNode*>(object)) Note(u"RtMasks", selector->RtMasks.value);
+      if (auto* instance = dynamic_cast<CShapeInstance*>(object)) {
+        for (CEdge* edge : instance->InstanceEdges.value) Note(u"InstanceEdges", edge->RtCurves);
+      }
     }
   }
 
@@ -53,7 +64,8 @@ class Inspector : public CMemberVisitor {
   void OpenElement(uint32_t) override {}
   void Close() override {}
   void Member(std::u16string_view name, MemberAddress value) override {
-    if (name != u"Modified") std::visit([&](auto* member) { Note(name, *member); }, value);
+    if (name != u"Modified" && name != u"SaveSize")
+      std::visit([&](auto* member) { Note(name, *member); }, value);
   }
   void TimeMember(std::u16string_view name, Time& value) override { Note(name, value); }
   void ColorMember(std::u16string_view name, CVector3<float>& rgb) override { Note(name, rgb); }
@@ -91,25 +103,28 @@ class Inspector : public CMemberVisitor {
     }
   }
 
-  std::vector<CBase*> objects;
+  std::vector<CPointer<CBase>> objects;
   std::map<const CBase*, size_t> places;
   std::vector<Shown>* shown = nullptr;
   size_t present = 0;
 };
 
 // One second in frames that fall between the keys, of which every fifth is inspected. Empty if one fails.
-inline std::vector<Shown> Play(CSpatial& scene, bool withControls = true) {
+inline std::vector<Shown> Play(CSpatial& scene, Inspector inspector) {
   CSpringData::IsPlaying = CFlexiControl::Play = true;
   for (CBase* object : ListObjects(scene)) {
     if (auto* control = dynamic_cast<CParticleDataControl*>(object)) control->Random = CRandom(1);
   }
-  Inspector inspector(scene);
   std::vector<Shown> shown;
   for (int frame = 0; frame <= 15; ++frame) {
     if (EvaluateScene(scene, static_cast<Time>(frame * 64)).Failed()) return {};
-    if (frame % 5 == 0) inspector.Inspect(shown, withControls);
+    if (frame % 5 == 0) inspector.Inspect(shown);
   }
   return shown;
+}
+
+inline std::vector<Shown> Play(CSpatial& scene) {
+  return Play(scene, Inspector(scene));
 }
 
 // The first few members that differ by more than a share of their size, or of 1. Empty if there is none.

@@ -82,25 +82,46 @@ TEST_F(WholeScene, IsSavedAgainAsItWasLoaded) {
   }
 }
 
-// Without the controls of any one class, something else in the scene comes out differently.
-TEST_F(WholeScene, ShowsWhatEachClassOfControlDoes) {
-  std::set<std::string> idle;
-  for (CBase* object : ListObjects(*scene)) {
-    if (dynamic_cast<CControl*>(object)) idle.emplace(object->GetClassInfo().name);
+// Takes the controls of a class out of their chains and lists.
+class ControlRemover final : public Parts {
+ public:
+  explicit ControlRemover(std::string_view className) : className(className) {}
+
+ private:
+  void Strong(CStrongLink& part, unsigned) override {
+    while (part && part.Object()->GetClassInfo().name == className) part.Set(part.Object()->GetNextInChain());
   }
+
+  std::string_view className;
+};
+
+TEST_F(WholeScene, ComesOutDifferentlyWithoutAnyOneClassOfControl) {
   const auto playWithout = [&](const std::string& className) {
     const auto loaded = LoadRoot<CNode>(file);
-    for (CBase* object : ListObjects(*loaded)) {
-      if (object->GetClassInfo().name == className) static_cast<CControl*>(object)->Active = false;
-    }
-    return Play(*loaded, false);
+    const Inspector inspector(*loaded);
+    const std::vector<CBase*> objects = ListObjects(*loaded);
+    ControlRemover remover(className);
+    for (CBase* object : objects) object->ForEachPart(remover);
+    std::vector<Shown> shown = Play(*loaded, inspector);
+    EXPECT_FALSE(shown.empty()) << className;
+    // What controls keep for themselves doesn't count, but a body is a target.
+    std::erase_if(shown, [&](const Shown& member) {
+      return objects[member.object]->DynamicCast(CControl::Info) && member.name != "Rigid State";
+    });
+    return shown;
   };
+  std::set<std::string> idle;
+  for (CBase* object : ListObjects(*scene)) {
+    if (object->DynamicCast(CControl::Info)) idle.emplace(object->GetClassInfo().name);
+  }
   const std::vector<Shown> whole = playWithout("");
   std::erase_if(idle, [&](const std::string& className) { return playWithout(className) != whole; });
-  EXPECT_THAT(idle, testing::IsSubsetOf({
-                        "CMaterialControl",
-                        "CParticleControl",
-                    }));
+  // These can't be played, or leave their results for the host to read.
+  EXPECT_THAT(idle, testing::IsSubsetOf({"CMaterialControl", "CParticleControl", "CMeshSelControl",
+                                         "CDataDescriptionControl", "CNodeChannelKeyBaseControl",
+                                         "CNodeMapBaseControl", "CNodePatchControl", "CNodePatchClipControl",
+                                         "CNodePatchChannelKeyControl", "CNodePatchChannelClipControl",
+                                         "CNodePatchObjMapControl"}));
 }
 
 TEST_F(WholeScene, IsInstalledAsItIsAndInTheOldFrame) {

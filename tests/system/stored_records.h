@@ -2,9 +2,12 @@
 
 #include <map>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "base/files.h"
+#include "engine/core/class_factory.h"
+#include "engine/core/records/custom_data.h"
 #include "platform/code_page.h"
 #include "tests/engine/core/content.h"
 
@@ -44,34 +47,26 @@ struct Sections {
   }
 };
 
-// The same content in the frame of version 2.00, which has no record list and is always parsed in full.
-inline Bytes InOldFrame(const Bytes& file) {
-  const Sections sections(file);
-  ByteWriter old;
-  old.Text("_QVKest") << 2 << 0;
-  old.Name(sections.thumbnail.empty() ? "" : "_Thumbnail") << sections.thumbnail;
-  old.Name(sections.extendInfo.empty() ? "" : "_ExtendInfo") << sections.extendInfo;
-  return (old << sections.objects).bytes;
-}
-
 struct StoredRecord {
   static constexpr size_t IDENTIFIER = 8;  // its place, behind the base level's version
 
   std::string className;
-  Bytes data;                      // behind the size
+  Bytes data;  // behind the size
+  bool isRoot = false;
   std::vector<size_t> links = {};  // where it has identifiers of other objects
-
-  bool operator==(const StoredRecord&) const = default;
 };
 
 inline std::vector<StoredRecord> SplitRecords(std::span<const std::byte> bytes) {
   std::vector<StoredRecord> records;
-  while (!bytes.empty()) {
+  for (bool isRoot = false; !bytes.empty();) {
     const auto name = TakeCounted(bytes);
     const std::string className(reinterpret_cast<const char*>(name.data()), name.size());
-    if (className == "_Root") continue;
+    if (className == "_Root") {
+      isRoot = true;
+      continue;
+    }
     const auto data = TakeCounted(bytes);
-    records.push_back({className, {data.begin(), data.end()}});
+    records.push_back({className, {data.begin(), data.end()}, std::exchange(isRoot, false)});
   }
   return records;
 }
@@ -85,6 +80,35 @@ inline std::vector<StoredRecord> AllRecords(const Bytes& file) {
     if (!list.empty()) all << Bytes(list.begin() + 4, list.end());
   }
   return SplitRecords(all.bytes);
+}
+
+// Up to version 3.00 the thumbnail and data records had the level of a scene object behind the base level.
+inline Bytes AsOldRecords(std::span<const std::byte> bytes) {
+  const Bytes level = (ByteWriter() << 2 << 1 << std::array<ObjectID, 3>{}).bytes;
+  ByteWriter old;
+  for (StoredRecord& record : SplitRecords(bytes)) {
+    const ClassCreator create = GetClassFactoryMap().Find(record.className);
+    if (record.className == "CThumbnail" ||
+        (create && CPointer<CBase>(create())->DynamicCast(CCustomData::Info))) {
+      const uint32_t nameLength = ValueAt<uint32_t>(record.data, 16);
+      record.data.insert(record.data.begin() + 20 + 2 * nameLength, level.begin(), level.end());
+    }
+    if (record.isRoot) old.Name("_Root");
+    old.Name(record.className) << static_cast<uint32_t>(record.data.size()) << record.data;
+  }
+  return old.bytes;
+}
+
+// The same content in the frame of version 3.00, which has no record list and is always parsed in full.
+inline Bytes InOldFrame(const Bytes& file) {
+  const Sections sections(file);
+  const std::span<const std::byte> list = sections.extendInfo;
+  ByteWriter old;
+  old.Text("_QVKest") << 3 << 0;
+  old.Name(sections.thumbnail.empty() ? "" : "_Thumbnail") << AsOldRecords(sections.thumbnail);
+  if (list.empty()) old.Name("");
+  else old.Name("_ExtendInfo") << ValueAt<uint32_t>(list, 0) << AsOldRecords(list.subspan(4));
+  return (old << AsOldRecords(sections.objects)).bytes;
 }
 
 // Objects get new identifiers in every load. Given the same records from two files, this finds the links of

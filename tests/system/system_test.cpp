@@ -67,7 +67,9 @@ TEST(Revisions, TheNewerPlaysWhatTheOlderSavesAlike) {
   CStream content;
   ASSERT_EQ(Load(content, file, PARSE_ALL, 0), QV_S_OK);
   auto& scene = dynamic_cast<CNode&>(*content.GetRoot(0));
-  EXPECT_EQ(Differences(scene, Play(scene), older, 1e-3), "");
+  std::vector<Shown> newer = Play(scene);
+  std::erase_if(newer, [](const Shown& member) { return member.name == "ParentObject"; });  // not shown there
+  EXPECT_EQ(Differences(scene, newer, older, 1e-3), "");
   EXPECT_EQ(Host(PLUGIN_PATH).Install(InOldFrame(file)), 0);
 }
 
@@ -84,6 +86,7 @@ TEST(Revisions, TheOlderRefusesWhatOnlyTheNewerCanRead) {
 }
 
 TEST(Revisions, LiveInOneProcessEachWithItsOwnHeightMap) {
+  RegisterEngineClasses();
   const auto map = MakeObject<CHeightMap>();
   Sample::Fill(map->HeightData, {1.0f, 2.0f});
   const Bytes newerMap = InOldFrame(SaveRoot(map));

@@ -10,6 +10,7 @@
 #include "engine/controls/node/node_map_controls.h"
 #include "engine/controls/node/node_mask_controls.h"
 #include "engine/controls/node/node_patch_control.h"
+#include "engine/controls/node/node_sel_control.h"
 #include "engine/geometry/group_tri_mesh.h"
 #include "engine/scene/nodes/sel_node.h"
 #include "engine/scene/shapes/shape_instance.h"
@@ -94,6 +95,7 @@ void AddFigureRig(CNode& scene) {
   Bend<CShapeFFDControl>(Find<CShapeInstance>(scene, u"Lips"),
                          {{0, 0.5f}, {0.5f, 1}, {1, 0.5f}, {0.5f, 0.25f}, {0, 0.5f}});
   Bend<CFFDControl>(Find<CGroupTriMesh>(scene, u"Sleeve"), {{0, 0}, {1, 0}, {0, 1}, {1, 1}});
+  static_cast<CNodeSelControl*>(scene.FindByName({.Class = &CNodeSelControl::Info}))->Mask = UINT32_MAX;
   MapByChannels(Find<CSelNode>(scene, u"Figure poses"));
   MapByControls(Find<CSelNode>(scene, u"Arm poses"));
   AddMasks(Find<CSelNode>(scene, u"Arm poses"));

@@ -44,8 +44,8 @@ void SwitchTail(CNode& scene) {
 }  // namespace
 
 void AddOwnSubjects(CNode& scene, CStream& content) {
-  for (const auto add :
-       {AddHeightMap, AnimateVignette, BoundBody, SwitchTail, AddFace, AddFigureRig, AddPhysics, AddCharacterRecords})
+  for (const auto add : {AddHeightMap, AnimateVignette, BoundBody, SwitchTail, AddFace, AddFigureRig,
+                         AddPhysics, AddCharacterRecords})
     add(scene);
   AddProjectRecords(scene, content);
 }
