@@ -56,6 +56,18 @@ TEST_F(WholeScene, PlaysAlikeWhenLoaded) {
   EXPECT_EQ(Differences(*scene, Play(*scene), Play(*loaded), SAVING_TOLERANCE), "");
 }
 
+TEST_F(WholeScene, TakesItsObjectsInAnOrderThatDoesNotDependOnTheirAddresses) {
+  const auto findOrder = [](CNode& root) {
+    const std::vector<CBase*> objects = ListObjects(root);
+    std::vector<CTamor*> controlled;
+    EXPECT_EQ(root.CollectDataControlledObjects(controlled), QV_S_OK);
+    std::vector<std::ptrdiff_t> order;
+    for (CBase* object : controlled) order.push_back(std::ranges::find(objects, object) - objects.begin());
+    return order;
+  };
+  EXPECT_EQ(findOrder(*scene), findOrder(*LoadRoot<CNode>(file)));
+}
+
 TEST_F(WholeScene, PlaysAlikeWhenClonedAndTheOriginalIsGone) {
   auto original = LoadRoot<CNode>(file);
   // The clone of an old particle clip goes on playing the original's particles.
