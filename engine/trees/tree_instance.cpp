@@ -92,8 +92,8 @@ void CTreeInstance::Transfer(Record& record) {
 
 void CTreeInstance::ForEachPart(Parts& parts) {
   CSpatial::ForEachPart(parts);
-  parts.Own(Tree, Parts::SharedByCopy);
-  parts.Own(SecondObject, Parts::SharedByCopy);
+  parts.Own(Tree, Parts::SharedByCopy | Parts::Unresolved);
+  parts.Own(SecondObject, Parts::SharedByCopy | Parts::Unresolved);
 }
 
 void CTreeInstance::DescribeMembers(CMemberVisitor& visitor) {

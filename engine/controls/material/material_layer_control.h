@@ -21,6 +21,9 @@ class CMaterialLayerControl
 
   Result ApplyControls(Time time) override;
 
+ protected:
+  unsigned ChannelRules() const override { return CLayer::ChannelRules() | Parts::Unresolved; }
+
  private:
   float GetShare(size_t key, size_t channel) const;
 };

@@ -43,6 +43,9 @@ class CUvwMapClipControl
 
   // Brings the Priority up to date, too.
   int QueryLatestEvent(Time time, Activity& best) const override;
+
+ protected:
+  unsigned ChannelRules() const override { return CClip::ChannelRules() | Parts::Unresolved; }
 };
 
 }  // namespace QV

@@ -74,6 +74,7 @@ class CMorphWeightLayerControl : public Stored<CMorphWeightLayerControl, CLayer<
   Result ApplyControls(Time time) override;
 
  protected:
+  unsigned ChannelRules() const override { return CLayer::ChannelRules() | Parts::Unresolved; }
   void ForEachChannelValue(const ChannelValues& values) override;
 
  private:
@@ -93,6 +94,9 @@ class CMorphWeightClipControl
   bool HasContent() override { return !ChannelList.empty() || CClip::HasContent(); }
 
   Result ApplyControls(Time time) override;
+
+ protected:
+  unsigned ChannelRules() const override { return CClip::ChannelRules() | Parts::Unresolved; }
 
  private:
   Result EvaluateClip(const CClipKey& clip, Time time, std::span<const float>& weights) const;

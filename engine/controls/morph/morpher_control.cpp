@@ -36,8 +36,8 @@ void CMorpherControl::Transfer(Record& record) {
 
 void CMorpherControl::ForEachPart(Parts& parts) {
   CDataControl::ForEachPart(parts);
-  parts.Own(OwnedObjects);
-  parts.Own(ChannelMorphData);
+  parts.Own(OwnedObjects, Parts::Unresolved);
+  parts.Own(ChannelMorphData, Parts::Unresolved);
   uint64_t values = Weights.size();
   for (const CMorphData* data : ChannelMorphData) {
     if (data) values += data->DeltaVertices.size() + data->IndexRuns.size();

@@ -46,7 +46,7 @@ void CLightData::Transfer(Record& record) {
 
 void CLightData::ForEachPart(Parts& parts) {
   CCustomData::ForEachPart(parts);
-  parts.Own(HeldObject);
+  parts.Own(HeldObject, Parts::Unresolved);
 }
 
 void CPostEffectData::Transfer(Record& record) {

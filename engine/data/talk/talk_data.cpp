@@ -86,8 +86,8 @@ void CTalkLayer::Transfer(Record& record) {
 
 void CTalkLayer::ForEachPart(Parts& parts) {
   CTalkCustomData::ForEachPart(parts);
-  parts.Own(FirstObjects);
-  parts.Own(SecondObjects);
+  parts.Own(FirstObjects, Parts::Unresolved);
+  parts.Own(SecondObjects, Parts::Unresolved);
 }
 
 bool CTalkLayer::HasContent() {
@@ -105,7 +105,7 @@ void CTalkClip::Transfer(Record& record) {
 
 void CTalkClip::ForEachPart(Parts& parts) {
   CTalkCustomData::ForEachPart(parts);
-  parts.Own(ClipObjects, Parts::SharedByCopy);
+  parts.Own(ClipObjects, Parts::SharedByCopy | Parts::Unresolved);
 }
 
 void CTalkClip::DescribeMembers(CMemberVisitor& visitor) {
