@@ -102,13 +102,7 @@ void CTreeInstance::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"Position", &Position);
   visitor.Member(u"Scale", &Scale);
   visitor.Member(u"Rotation", &Rotation);
-  visitor.Open(u"Box");
-  for (uint32_t i = 0; i < Box.size(); ++i) {
-    visitor.OpenElement(i);
-    visitor.Member({}, &Box[i]);
-    visitor.Close();
-  }
-  visitor.Close();
+  DescribeValues(visitor, u"Box", Box);
   DescribeScalars(visitor, LightShaderParams);
   DescribeMaterials(visitor, Material);
   visitor.Close();

@@ -36,14 +36,7 @@ class CMorphWeightBaseControl
 class CMorphWeightKeyControl
     : public Stored<CMorphWeightKeyControl, CMorphWeightBaseControl, "CMorphWeightKeyControl", 1, 0> {
  public:
-  struct CWeightKey : CTransitionKey {
-    static constexpr ClassInfo Info{"CWeightKey", &CTransitionKey::Info, 1, 0,
-                                    ClassIdFromName("CMorphWeightKeyControlCWeightKey")};
-    float Weight = 0;
-
-    void Transfer(Record& record);
-    void DescribeMembers(CMemberVisitor& visitor);
-  };
+  using CWeightKey = CChannelWeightKey<"CMorphWeightKeyControlCWeightKey", 0>;
 
   KeyTracks<CWeightKey> WeightKeys;
 

@@ -195,7 +195,7 @@ CQuaternion ClosestFreeRotation(CQuaternion q, const CQuaternion& turn, CVector3
 
   const CQuaternion e = MultiplyQuaternion(q, p);
   const double s = std::sqrt(sizes[win] + 0.5);
-  p *= {0, 0, static_cast<float>(-e.z / s), static_cast<float>(e.w / s)};
+  p = MultiplyQuaternion(p, {0, 0, static_cast<float>(-e.z / s), static_cast<float>(e.w / s)});
   return MultiplyQuaternion(turn, ConjugateQuaternion(p));
 }
 

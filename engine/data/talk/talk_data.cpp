@@ -65,9 +65,7 @@ void CTalkData::Transfer(Record& record) {
 
 void CTalkData::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CTalkData Member");
-  visitor.Open(u"CExtendKeys");
-  DescribeKeys(visitor, CExtendKeys);
-  visitor.Close();
+  DescribeKeys(visitor, u"CExtendKeys", CExtendKeys);
   visitor.Close();
   CTalkCustomData::DescribeMembers(visitor);
 }
