@@ -44,6 +44,8 @@ function(qv_tests name)
   endif()
 endfunction()
 
+add_custom_target(benchmarks)
+
 # qv_checks(NAME FOLDER [WITHOUT folders...] USES libraries...): NAME_tests and NAME_bench, from what the folder
 # has in tests/ and bench/.
 function(qv_checks name folder)
@@ -57,6 +59,7 @@ function(qv_checks name folder)
     find_package(benchmark REQUIRED)
     add_executable(${name}_bench ${benchmarks})
     target_link_libraries(${name}_bench PRIVATE ${arg_USES} benchmark::benchmark_main)
+    add_dependencies(benchmarks ${name}_bench)
   endif()
 endfunction()
 

@@ -17,6 +17,8 @@ using MatrixOut = std::span<float, 16>;  // overlaps no input
 // Four floats that are computed at once, each exactly as it would be alone.
 using Float4 [[gnu::vector_size(16)]] = float;
 
+using Double4 [[gnu::vector_size(32)]] = double;
+
 inline Float4 Load4(const float* values) {
   Float4 four;
   std::memcpy(&four, values, sizeof four);
@@ -77,13 +79,14 @@ inline std::array<double, 2> NearSlerpShares(double cosine, float t) {
 
 // From a at t = 0 to b at t = 1, the shorter way round.
 inline Quaternion Slerp(const Quaternion& a, const Quaternion& b, float t) {
-  const auto product = [&](int i) { return static_cast<double>(a[i]) * b[i]; };
-  double cosine = 0 + product(0) + product(1) + product(2) + product(3);
+  const Double4 from = __builtin_convertvector(Load4(a.data()), Double4),
+                to = __builtin_convertvector(Load4(b.data()), Double4);
+  const Double4 products = from * to;
+  double cosine = products[0] + products[1] + products[2] + products[3];
   const double side = cosine < 0 ? -1 : 1;
   cosine *= side;
   const auto shares = cosine > SERIES_COSINE ? NearSlerpShares(cosine, t) : SlerpShares(cosine, t);
-  const auto blend = [&](int i) { return static_cast<float>(shares[0] * a[i] + side * shares[1] * b[i]); };
-  return {blend(0), blend(1), blend(2), blend(3)};
+  return std::bit_cast<Quaternion>(__builtin_convertvector(shares[0] * from + side * shares[1] * to, Float4));
 }
 
 }  // namespace QV::PlatformMath

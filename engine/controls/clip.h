@@ -232,7 +232,8 @@ class CClip : public CLayer<T> {
   bool IsClipActive(size_t index, Time time) const {
     const CClipKey& clip = Clips[index];
     const Time end = GetClipEnd(clip, GetSourceLength(clip));
-    if (clip.Persist || time < end || (Takeover == ClipSearch::ByStart && time == end)) return true;
+    if (clip.Persist || IsBefore(time, end) || (Takeover == ClipSearch::ByStart && IsSameTime(time, end)))
+      return true;
     if (index + 1 >= Clips.size()) return false;
     const Time next = GetClipStart(Clips[index + 1]);
     return IsSameEvent(time, next) && IsSameEvent(end, next);

@@ -22,14 +22,15 @@ int ClipTimeline::QueryLatestEvent(Time time, size_t index, CControl::Activity& 
   if (!source) return 0;
   const CClipKey& clip = Clips[index];
   const Time start = GetClipStart(clip), end = EndOf(clip);
+  const bool hasEnded = !IsBefore(time, end);
 
-  if (start > time) {  // ahead
-    if (best.Priority != 0 || start >= best.End) return 0;
+  if (IsBefore(time, start)) {  // ahead
+    if (best.Priority != 0 || !IsBefore(start, best.End)) return 0;
     best.End = start;
     return 1;
   }
-  if (end < time && !clip.Persist) {  // over: what acts beside it has blended in by now
-    if (best.Priority == 0 && end >= best.Start) {
+  if (IsBefore(end, time) && !clip.Persist) {  // over: what acts beside it has blended in by now
+    if (best.Priority == 0 && !IsBefore(end, best.Start)) {
       best.Start = end;
       best.End = time;
       return 1;
@@ -38,9 +39,9 @@ int ClipTimeline::QueryLatestEvent(Time time, size_t index, CControl::Activity& 
     return 0;
   }
   if (best.Priority < clip.Priority) {
-    best.Start = std::max(best.Start, end <= time ? end : start);
+    best.Start = std::max(best.Start, hasEnded ? end : start);
     best.Priority = clip.Priority;
-    return end >= time ? 3 : 2;
+    return IsBefore(end, time) ? 2 : 3;
   }
 
   // The clip alone doesn't win: its source may add to its priority.
@@ -61,9 +62,10 @@ int ClipTimeline::QueryLatestEvent(Time time, size_t index, CControl::Activity& 
 void ClipTimeline::CollectActiveStarts(Time time, Time duration, size_t index,
                                        std::vector<CControl::ActiveStart>& starts) const {
   if (index >= Clips.size()) index = 0;
-  while (index > 0 && GetClipStart(Clips[index]) > time) --index;  // found by its Time, it may start later
+  // Found by its Time, it may start later.
+  while (index > 0 && IsBefore(time, GetClipStart(Clips[index]))) --index;
   const Time limit = AddTimes(time, duration);
-  for (; index < Clips.size() && GetClipStart(Clips[index]) <= limit; ++index)
+  for (; index < Clips.size() && !IsBefore(limit, GetClipStart(Clips[index])); ++index)
     CollectStartsOf(index, time, duration, starts);
 }
 
@@ -79,13 +81,13 @@ void ClipTimeline::CollectStartsOf(size_t index, Time time, Time duration,
 
   std::vector<CControl::ActiveStart> found;
   const Time sourceTime = ToSourceTime(SubtractTimes(time, pass), clip);
-  if (clip.Persist || sourceTime < passLength) {
+  if (clip.Persist || IsBefore(sourceTime, passLength)) {
     const Time usable = next ? std::min(duration, SubtractTimes(next->Time, time)) : duration;
     source->CollectActiveStarts(sourceTime, ToSourceTime(usable, clip), found);
   }
   // The end of a pass is no event where another one follows.
-  if (!found.empty() && clip.LoopCount != 1 && found.back().Start == source->GetScaledEndTime() &&
-      AddTimes(pass, FromSourceTime(found.back().Start, clip)) != end)
+  if (!found.empty() && clip.LoopCount != 1 && IsSameTime(found.back().Start, source->GetScaledEndTime()) &&
+      !IsSameTime(AddTimes(pass, FromSourceTime(found.back().Start, clip)), end))
     found.pop_back();
   for (CControl::ActiveStart& event : found) {
     event.Start = AddTimes(pass, FromSourceTime(event.Start, clip));
@@ -96,12 +98,12 @@ void ClipTimeline::CollectStartsOf(size_t index, Time time, Time duration,
 
   // A clip acts from its start on, whatever its source does, until it ends or the next one takes over.
   const Time begin = std::max(time, start);
-  if (time < end && (found.empty() || !IsSameEvent(found.front().Start, begin)))
+  if (IsBefore(time, end) && (found.empty() || !IsSameEvent(found.front().Start, begin)))
     AddStart(starts, {begin, clip.Priority, clip.TransitionRange});
   for (const CControl::ActiveStart& event : found) AddStart(starts, event);
-  if (clip.Persist || time >= end || (next && GetClipStart(*next) <= end)) return;
+  if (clip.Persist || !IsBefore(time, end) || (next && !IsBefore(end, GetClipStart(*next)))) return;
   const CControl::ActiveStart over{end, 0, std::min(clip.TransitionRange, 200.0f)};
-  if (!starts.empty() && end <= starts.back().Start) starts.back() = over;
+  if (!starts.empty() && !IsBefore(starts.back().Start, end)) starts.back() = over;
   else starts.push_back(over);
 }
 

@@ -60,20 +60,21 @@ Time GetClipLocalTime(Time time, const CClipKey& clip, Time sourceLength) {
 ClipPlace FindClipAt(Time time, std::span<const CClipKey> clips, size_t start) {
   if (clips.empty()) return {};
   const size_t last = clips.size() - 1;
-  if (time >= clips[last].Time) return {KeyMatch::AfterLast, last, last};
-  if (time < GetClipStart(clips[0])) return {KeyMatch::BeforeFirst};
+  if (!IsBefore(time, clips[last].Time)) return {KeyMatch::AfterLast, last, last};
+  if (IsBefore(time, GetClipStart(clips[0]))) return {KeyMatch::BeforeFirst};
 
   const auto found = [&](size_t previous, size_t next, KeyMatch match) {
-    return ClipPlace{match, previous, next, SubtractTimes(GetClipStart(clips[next]), time)};
+    const Time begin = GetClipStart(clips[next]);
+    return ClipPlace{match, previous, next, IsSameTime(begin, time) ? TIME_ZERO : SubtractTimes(begin, time)};
   };
   size_t index = start <= last ? start : 0;
   const Time first = GetClipStart(clips[index]);
-  if (first == time) return found(index, index, KeyMatch::OnKey);
-  if (first > time) {
-    while (GetClipStart(clips[index - 1]) > time) --index;
+  if (IsSameTime(first, time)) return found(index, index, KeyMatch::OnKey);
+  if (IsBefore(time, first)) {
+    while (IsBefore(time, GetClipStart(clips[index - 1]))) --index;
     return found(index - 1, index, KeyMatch::Backward);
   }
-  while (index < last && GetClipStart(clips[index + 1]) < time) ++index;
+  while (index < last && IsBefore(GetClipStart(clips[index + 1]), time)) ++index;
   if (index < last) return found(index, index + 1, KeyMatch::Forward);
   return {KeyMatch::AfterLast, last, last};  // it starts before its Time
 }

@@ -7,10 +7,16 @@
 
 namespace QV {
 
+CTree::CTree(const CTree& other) : Stored(other) {
+  CopyFields(other);
+  model.Choose(Seed, Size, SizeVariance);
+}
+
 CTree& CTree::operator=(const CTree& other) {
   if (this == &other) return *this;
   Stored::operator=(other);
   CopyFields(other);
+  model.Drop();  // it grows again as the other one did
   return *this;
 }
 
@@ -20,7 +26,6 @@ void CTree::CopyFields(const CTree& other) {
   SizeVariance = other.SizeVariance;
   SubObjects = other.SubObjects;
   model = other.model;
-  model.Choose(Seed, Size, SizeVariance);
   prepared.clear();
   SaveSize = 0;
 }

@@ -12,7 +12,7 @@ namespace QV {
 // allowance goes, or else when it is first used.
 class CTree : public Stored<CTree, CTamor, "CTree", 2, 1> {
  public:
-  // These three shape the tree when it is loaded, copied or assigned.
+  // These three shape the tree when it is loaded or copied. An assignment gives the shape as it is.
   int32_t Seed = 1;  // 1 keeps that of the model, and 0 asks for a new one
   float Size = -1;   // where either is negative, the model's own hold
   float SizeVariance = -1;
@@ -20,7 +20,7 @@ class CTree : public Stored<CTree, CTamor, "CTree", 2, 1> {
   uint32_t SaveSize = 0;                       // of the model that was last prepared
 
   CTree() = default;
-  CTree(const CTree& other) : Stored(other) { CopyFields(other); }
+  CTree(const CTree& other);
   CTree& operator=(const CTree& other);
 
   void Transfer(Record& record) override;

@@ -28,7 +28,7 @@ void TreeModel::Choose(int32_t newSeed, float newSize, float newVariance) {
     size = newSize;
     variance = newVariance;
   }
-  grown.value = {};
+  Drop();
 }
 
 Result TreeModel::Load(LoadAllowance& allowance) {

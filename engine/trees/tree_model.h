@@ -21,6 +21,7 @@ class TreeModel {
 
   // Replaces the seed and the size that the model has, as the fields of CTree say. A grown tree is dropped.
   void Choose(int32_t newSeed, float newSize, float newVariance);
+  void Drop() { grown.value = {}; }
 
   // Reads the model, and grows it if the allowance covers that.
   Result Load(LoadAllowance& allowance);

@@ -34,6 +34,15 @@ void CWind::DescribeMembers(CMemberVisitor& visitor) {
   CTamor::DescribeMembers(visitor);
 }
 
+Result CWind::AssignTo(CBase* target, ReleaseList& released) {
+  const Result result = Stored::AssignTo(target, released);
+  if (result.Failed()) return result;
+  auto& wind = static_cast<CWind&>(*target);
+  wind.prepared.value.clear();
+  wind.SaveSize = 0;
+  return result;
+}
+
 Result CWind::PrepareSave(CProgress*) {
   prepared = Definition.Save();
   SaveSize = static_cast<uint32_t>(prepared.value.size());

@@ -18,6 +18,7 @@ class CWind : public Stored<CWind, CTamor, "CWind", 2, 0> {
 
   void Transfer(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
+  Result AssignTo(CBase* target, ReleaseList& released) override;
   Result PrepareSave(CProgress*) override;
 
  private:

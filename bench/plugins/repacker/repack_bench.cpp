@@ -1,5 +1,5 @@
-// Repacks a file of 1 GB beside a plain copy of it, both synced, and tells how much memory that takes beyond
-// the input.
+// Repacks a file of 1 GB, or of so many MB as its argument says, beside a plain copy of it, both synced, and
+// tells how much memory that takes beyond the input.
 
 #include <dlfcn.h>
 #include <sys/mman.h>
@@ -21,16 +21,13 @@ namespace {
 
 using namespace QV::Testing;
 
-constexpr size_t OBJECT_BYTES = size_t{1} << 30;
-
-void WriteContent(const std::filesystem::path& path) {
+void WriteContent(const std::filesystem::path& path, uint32_t size) {
   const Bytes frame = MakeFile({}, {}, {}, {});
   std::ofstream file(path, std::ios::binary);
   file.write(reinterpret_cast<const char*>(frame.data()), static_cast<std::streamsize>(frame.size() - 4));
-  const uint32_t size = OBJECT_BYTES;
   file.write(reinterpret_cast<const char*>(&size), sizeof size);
   const std::string piece(1 << 20, 'x');
-  for (size_t written = 0; written < OBJECT_BYTES; written += piece.size()) file << piece;
+  for (size_t written = 0; written < size; written += piece.size()) file << piece;
 }
 
 double Seconds(const auto& work) {
@@ -47,11 +44,12 @@ long PeakMegabytes() {
 
 }  // namespace
 
-int main() {
+int main(int count, char** arguments) {
+  const auto megabytes = static_cast<uint32_t>(count > 1 ? std::atoi(arguments[1]) : 1024);
   const auto folder = std::filesystem::temp_directory_path() / ("repack_bench." + std::to_string(getpid()));
   std::filesystem::create_directory(folder);
   const auto input = folder / "input", output = folder / "output", copy = folder / "copy";
-  WriteContent(input);
+  WriteContent(input, megabytes << 20);
   if (std::system(("sync '" + input.string() + "'").c_str()) != 0) return 1;
 
   void* library = dlopen(PLUGIN_PATH, RTLD_NOW | RTLD_LOCAL);

@@ -17,7 +17,7 @@ struct Side {
   // A priority holds until the next start.
   float PriorityAt(Time time) const {
     size_t end = Next;
-    while (end < Starts.size() && Starts[end].Start <= time) ++end;
+    while (end < Starts.size() && !IsBefore(time, Starts[end].Start)) ++end;
     return end ? Starts[end - 1].Priority : 0;
   }
 };
@@ -37,13 +37,13 @@ std::vector<ActiveStart> MergeActiveStarts(const std::vector<ActiveStart>& a,
   };
 
   while (first.HasNext() && second.HasNext()) {
-    Side& event = second.Starts[second.Next].Start <= first.Starts[first.Next].Start ? second : first;
+    Side& event = IsBefore(first.Starts[first.Next].Start, second.Starts[second.Next].Start) ? first : second;
     const Time time = event.Starts[event.Next].Start;
     const float firstPriority = first.PriorityAt(time), secondPriority = second.PriorityAt(time);
     Side& winner = firstPriority == secondPriority ? event : firstPriority > secondPriority ? first : second;
     const float priority = std::max(firstPriority, secondPriority);
 
-    if (last && last != &winner && merged.back().Start < time) {
+    if (last && last != &winner && IsBefore(merged.back().Start, time)) {
       const auto since = static_cast<float>(SubtractTimes(time, merged.back().Start));
       take(winner, {time, priority, std::min(range, since)});
       ++event.Next;

@@ -92,8 +92,9 @@ void CKeyframeControl::DescribeMembers(CMemberVisitor& visitor) {
 // The range runs from the key in force to the next one that switches.
 void CKeyframeControl::UpdateSticky(Time time) {
   const auto keys = FindKeysAround(time, StickyKeys, LastStickyIndex);
-  Sticky.Enable = keys.Previous->Time <= time && keys.Previous->Enable;
-  if (keys.Previous->Time > time) return;
+  const bool isAhead = IsBefore(time, keys.Previous->Time);
+  Sticky.Enable = !isAhead && keys.Previous->Enable;
+  if (isAhead) return;
   const CStickyKey* next = keys.Previous;
   const CStickyKey* end = StickyKeys.data() + StickyKeys.size();
   while (next != end && next->Enable == keys.Previous->Enable) ++next;

@@ -111,7 +111,7 @@ Result KeyframeTracks::MergeTracks(std::vector<CKeyframeControl::CRtsKey>& keys)
   for (const std::vector<Time>* list : {&rotationTimes, &positionTimes, &scaleTimes})
     all.insert(all.end(), list->begin(), list->end());
   std::ranges::sort(all);
-  all.erase(std::ranges::unique(all).begin(), all.end());
+  all.erase(std::ranges::unique(all, IsSameTime).begin(), all.end());
 
   size_t rotation = 0, position = 0, scale = 0;
   for (const Time time : all) {

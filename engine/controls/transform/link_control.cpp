@@ -117,7 +117,7 @@ void CLinkControl::Follow(const CLinkKey& key) {
 int CLinkControl::QueryLatestEvent(Time time, Activity& best) const {
   if (!IsDefinedAt(time)) return 0;
   const Time start = Keys[FindKey(time)].Time;
-  if (start < best.Start || (start == best.Start && Priority <= best.Priority)) return 0;
+  if (IsBefore(start, best.Start) || (IsSameTime(start, best.Start) && Priority <= best.Priority)) return 0;
   best.Start = UnscaleTime(start);
   best.Priority = Priority;
   return 2;
@@ -126,8 +126,8 @@ int CLinkControl::QueryLatestEvent(Time time, Activity& best) const {
 void CLinkControl::CollectActiveStarts(Time time, Time duration, std::vector<ActiveStart>& starts) const {
   if (!IsDefinedAt(time)) return;
   const Time end = AddTimes(time, duration);
-  for (size_t index = FindKey(time); index < Keys.size() && Keys[index].Time < end; ++index) {
-    if (Keys[index].Time > time) starts.push_back({Keys[index].Time, Priority, 200});
+  for (size_t index = FindKey(time); index < Keys.size() && IsBefore(Keys[index].Time, end); ++index) {
+    if (IsBefore(time, Keys[index].Time)) starts.push_back({Keys[index].Time, Priority, 200});
   }
 }
 

@@ -149,7 +149,7 @@ Result CLookAtControl::UpdateControls(Time time) {
 }
 
 CQuaternion CLookAtControl::AimAt(Time time) {
-  if (const CLookKey& first = Keys.front(); time < first.Time) {  // it turns there from time zero on
+  if (const CLookKey& first = Keys.front(); IsBefore(time, first.Time)) {  // it turns there from time zero on
     const float fraction = time > 0 ? static_cast<float>(time) / static_cast<float>(first.Time) : 0;
     return QuaternionSlerp(CQuaternion::IDENTITY, AimOf(first), EaseByTransitionKey(fraction, first));
   }

@@ -98,7 +98,7 @@ void CPathControl::DescribeMembers(CMemberVisitor& visitor) {
 }
 
 Result CPathControl::RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) {
-  if (Keys.empty() || time < Keys.front().Time) return QV_S_OK;
+  if (Keys.empty() || IsBefore(time, Keys.front().Time)) return QV_S_OK;
   return RaiseDepthAboveLinks(time, Keys, &CPathKey::RefPath, depth);
 }
 
@@ -106,7 +106,7 @@ Result CPathControl::UpdateControls(Time time) {
   if (const Result result = UpdateSubControls(time); result != QV_S_OK) return result;
   if (const Result result = CanEvaluate(); result != QV_S_OK) return result;
   const auto keys = FindKeysAround(time, Keys, LastIndex.value);
-  if (keys && time >= keys.Previous->Time && keys.Previous->RefPath)
+  if (keys && !IsBefore(time, keys.Previous->Time) && keys.Previous->RefPath)
     FollowPath(*keys.Previous, *keys.Next, std::max(0.0f, std::min(keys.Eased(), 1.0f)));
   else ResetFromSlaveMode();
   return QV_S_OK;

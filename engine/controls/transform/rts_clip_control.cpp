@@ -72,7 +72,7 @@ Result CRTSClipControl::ShowClips(const ClipChoice& choice, Time time) {
   const StickyRange sticky = source->Sticky;
   const CRTSControl& following = *GetSource(*next);
   if (const Result result = EvaluateSource(*next, next->Time); result.Failed()) return result;
-  if (time == GetClipStart(*next)) {
+  if (IsSameTime(time, GetClipStart(*next))) {
     CopyTransform(following.Local, following);
     TakeSticky(following.Sticky, next->Time, TIME_ENDLESS);
     return QV_S_OK;

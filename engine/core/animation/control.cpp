@@ -56,7 +56,9 @@ void CControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"Weight", &Weight);
   visitor.Member(u"Priority", &Priority);
   visitor.Member(u"Active", &Active);
-  for (const CLink<CControl>& parent : ParentObject) visitor.ObjectMember(u"ParentObject", parent);
+  if constexpr (!OLDER_REVISION) {
+    for (const CLink<CControl>& parent : ParentObject) visitor.ObjectMember(u"ParentObject", parent);
+  }
   visitor.Close();
   CTamor::DescribeMembers(visitor);
 }

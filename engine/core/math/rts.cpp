@@ -40,7 +40,8 @@ CRts MatrixToRts(const CMatrix4& matrix) {
   return rts;
 }
 
-[[gnu::flatten]] CRts InterpolateRts(const CRts& a, const CRts& b, float t) {
+[[gnu::flatten, gnu::target_clones("avx2", "default")]] CRts InterpolateRts(const CRts& a, const CRts& b,
+                                                                            float t) {
   const float sign = a.Sign + (b.Sign - a.Sign) * t;
   CRts blend;
   blend.Sign = sign >= 0 ? 1.0f : -1.0f;

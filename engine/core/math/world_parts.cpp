@@ -30,7 +30,24 @@ using Rows = std::array<Float4, 3>;
   return {row(a[0]), row(a[1]), row(a[2])};
 }
 
-void Store(CMatrix3& matrix, const Rows& rows) {
+// CQuaternion::ToMatrix3, three elements at a time. The fourth float of each row is 0.
+[[gnu::always_inline]] inline Rows ToRows(const CQuaternion& rotation) {
+  using PlatformMath::Double4;
+  const Double4 q = __builtin_convertvector(std::bit_cast<Float4>(rotation), Double4), twice = q + q,
+                squares = twice * q;
+  const Double4 mixed =
+      __builtin_shufflevector(twice, twice, 0, 0, 1, 3) * __builtin_shufflevector(q, q, 1, 2, 2, 3);
+  const Double4 turned = twice[3] * __builtin_shufflevector(q, q, 2, 1, 0, 3);
+  const Float4 diagonal = __builtin_convertvector(1 - __builtin_shufflevector(squares, squares, 1, 0, 0, 3) -
+                                                      __builtin_shufflevector(squares, squares, 2, 2, 1, 3),
+                                                  Float4);
+  const Float4 sums = __builtin_convertvector(mixed + turned, Float4),
+               differences = __builtin_convertvector(mixed - turned, Float4);
+  return {Float4{diagonal[0], sums[0], differences[1], 0}, Float4{differences[0], diagonal[1], sums[2], 0},
+          Float4{sums[1], differences[2], diagonal[2], 0}};
+}
+
+[[gnu::always_inline]] inline void Store(CMatrix3& matrix, const Rows& rows) {
   PlatformMath::Store4(&matrix.m[0], __builtin_shufflevector(rows[0], rows[1], 0, 1, 2, 4));
   PlatformMath::Store4(&matrix.m[4], __builtin_shufflevector(rows[1], rows[2], 1, 2, 4, 5));
   matrix.m[8] = rows[2][2];
@@ -53,19 +70,16 @@ void ComposeWorldWithParent(CWorldParts& world, const CWorldParts& parent, int32
   ComposeMatrixWithParent(world.WorldMatrix, parent, inherited);
 }
 
-void PlaceInWorld(CWorldParts& world, const CRts& local, const CWorldParts* parent, int32_t inherited) {
+[[gnu::target_clones("avx2", "default")]] void PlaceInWorld(CWorldParts& world, const CRts& local,
+                                                            const CWorldParts* parent, int32_t inherited) {
   if (inherited != 0 || local.Stretch != CQuaternion::IDENTITY) [[unlikely]] {
     world = RtsToWorldParts(local);
     if (parent) ComposeWorldWithParent(world, *parent, inherited);
     return;
   }
   const CVector3<float> scale = local.Scale * local.Sign, place = local.Translate;
-  const CMatrix3 turn = local.Rotate.ToMatrix3();
-  const auto row = [&turn](int r, float factor = 1) {
-    return Float4{turn(r, 0), turn(r, 1), turn(r, 2), 0} * Float4{factor, factor, factor, 0};
-  };
   const Rows scaling{Float4{scale.x, 0, 0, 0}, Float4{0, scale.y, 0, 0}, Float4{0, 0, scale.z, 0}};
-  const Rows rotation{row(0), row(1), row(2)};
+  const Rows rotation = ToRows(local.Rotate);
 
   const bool moved = parent && parent->WorldMatrix != CMatrix4::IDENTITY;
   const auto storeRow = [&](int r, Float4 values) {
@@ -74,9 +88,9 @@ void PlaceInWorld(CWorldParts& world, const CRts& local, const CWorldParts* pare
   };
   Store(world.WorldScale, moved ? Multiply(scaling, parent->WorldScale) : scaling);
   Store(world.WorldRotate, moved ? Multiply(rotation, parent->WorldRotate) : rotation);
-  storeRow(0, row(0, scale.x));
-  storeRow(1, row(1, scale.y));
-  storeRow(2, row(2, scale.z));
+  storeRow(0, rotation[0] * Float4{scale.x, scale.x, scale.x, 0});
+  storeRow(1, rotation[1] * Float4{scale.y, scale.y, scale.y, 0});
+  storeRow(2, rotation[2] * Float4{scale.z, scale.z, scale.z, 0});
   storeRow(3, Float4{place.x, place.y, place.z, 1});
 }
 

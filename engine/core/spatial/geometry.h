@@ -23,7 +23,7 @@ class CGeometry : public Stored<CGeometry, CSpatial, "CGeometry", 2, 5> {
 
   WorldVertices WorldXYZ;
   WorldVertices WorldNormal;
-  CPointer<CGeometryData> GeometryData;
+  CPointer<CTamor> GeometryData;  // of any class in files from before there was geometry data
   DataList GeometryDataList;
   bool IsBone = false;
   std::vector<FollowingBox> TransformBy;

@@ -14,7 +14,12 @@ namespace QV {
 namespace {
 
 ScaledMatrixParts RtsToMatrixParts(const CRts& rts) {
-  return DecomposeMatrixToRotation(RtsToMatrix(rts));
+  if (rts.Stretch == CQuaternion::IDENTITY)
+    return {rts.Rotate.ToMatrix3(), rts.Translate, rts.Scale * rts.Sign};
+  const CMatrix4 matrix = RtsToMatrix(rts);
+  const ScaledMatrixParts parts = DecomposeMatrixToRotation(matrix);
+  const bool isFlat = parts.Scale == CVector3<float>::ZERO;  // such a matrix doesn't come apart
+  return isFlat ? ScaledMatrixParts{Matrix4GetRotation3(matrix), rts.Translate, CVector3<float>::ONE} : parts;
 }
 CRts MatrixPartsToRts(const ScaledMatrixParts& parts) {
   return MatrixToRts(ComposeScaledMatrix(parts.Rotation, parts.Translation, parts.Scale));

@@ -55,13 +55,15 @@ void CCameraSwitcher::TransferWithKeys(Record& record) {
     record.Link(SubObject, wide);
   }
   record.Later([this, cameras, times](const CLoadContext& context) {
+    const bool converts = context.StoredVersion(Info) < Info.Version();  // else it will be saved as it was
     std::vector<CCameraSwitcherControl::CCameraKey> keys(times.size());
     for (size_t i = 0; i < keys.size(); ++i) {
-      keys[i].Time = SnapTimeToFrame(times[i], FPS_60);
+      keys[i].Time = converts ? SnapTimeToFrame(times[i], FPS_60) : times[i];
       if (i < cameras.size()) keys[i].Camera = context.Find(cameras[i]);
     }
     std::ranges::stable_sort(keys, {}, &CTimeKey::Time);  // so that each goes to the end
     const auto control = MakeObject<CCameraSwitcherControl>();
+    if (!converts) control->Keys.swap(keys);
     for (const auto& key : keys) control->SetKey(key, FPS_60);
     return Controls ? InsertControlBefore(Controls, control) : AddControl(control);
   });

@@ -6,7 +6,7 @@
 #include "engine/core/core_classes.h"
 #include "engine/core/records/lua_raw_data.h"
 #include "engine/core/spatial/tri_mesh.h"
-#include "tests/engine/core/content.h"
+#include "tests/engine/core/older_content.h"
 
 // Files of every earlier version, written by hand.
 namespace QV {
@@ -115,6 +115,15 @@ TEST_F(OldLayouts, OfGeometries) {
     if (minor >= 4) {
       EXPECT_EQ(loaded->TransformBy[0].TransformBy, loaded);
     }
+  }
+}
+
+TEST_F(OldLayouts, OfMeshesWithTheirTrianglesInside) {
+  const auto old = LoadRoot<CTriMesh>(OlderMeshFile(1, 2, 3));
+  ASSERT_TRUE(old);
+  for (const CPointer<CTriMesh>& mesh : {old, SaveAndLoad(old.Get())}) {
+    ASSERT_TRUE(mesh);
+    ExpectOlderMesh(*mesh);
   }
 }
 

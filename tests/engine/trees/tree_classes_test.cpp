@@ -141,6 +141,21 @@ TEST_F(Trees, SettingsShapeTheTreeAndItsCopies) {
   EXPECT_TRUE(SameShape(static_cast<CTree&>(*copy), *LoadTree({.seed = 5})));
 }
 
+TEST_F(Trees, AnAssignmentGivesTheShapeAsItIsAndNothingThatWasPrepared) {
+  const CPointer<CTree> tree = LoadTree({.seed = 0}),
+                        target = LoadTree({.seed = 5, .size = 9, .variance = 1});
+  tree->Size = tree->SizeVariance = 3;
+  ReleaseList released;
+  ASSERT_EQ(tree->AssignTo(target, released), QV_S_OK);
+  EXPECT_TRUE(SameShape(*target, *tree));
+  EXPECT_EQ(target->Size, 3);
+
+  const auto wind = MakeObject<CWind>(), saved = MakeObject<CWind>();
+  ASSERT_EQ(saved->PrepareSave(nullptr), QV_S_OK);
+  ASSERT_EQ(wind->AssignTo(saved, released), QV_S_OK);
+  EXPECT_EQ(saved->GetSaveSize(), wind->GetSaveSize());
+}
+
 TEST_F(Trees, OldLinksAreNarrowAndThoseOfTheWrongClassAreDropped) {
   const auto oldInstance = [](uint64_t identifier, uint32_t tree, uint32_t second) {
     ByteWriter levels = TamorLevel();

@@ -2,7 +2,7 @@
 
 #include "engine/core/animation/key_search.h"
 #include "engine/core/animation/time_key.h"
-#include "engine/core/math/quaternion.h"
+#include "engine/core/math/rts.h"
 
 namespace QV {
 namespace {
@@ -40,6 +40,19 @@ TEST(OlderQuaternions, MultiplyInTheOtherOrder) {
   const CQuaternion j{0, 1, 0, 0};
   EXPECT_EQ(MultiplyQuaternion(i, j).z, 1);
   EXPECT_EQ((i *= j).z, -1);
+}
+
+// With two equal factors the stretch is found by products of quaternions.
+TEST(OlderQuaternions, TakeMatricesApartAsTheNewerOnesDo) {
+  for (const CVector3<float>& scale : {CVector3<float>{3, 1, 1}, {1, 3, 1}, {1, 1, 3}}) {
+    for (const float angle : {0.3f, 1.0f, 2.0f, 2.8f}) {
+      CRts rts;
+      rts.Scale = scale;
+      rts.Stretch = CQuaternion::MakeRotationAxis({1, 2, 3}, angle);
+      const CMatrix4 matrix = RtsToMatrix(rts), again = RtsToMatrix(MatrixToRts(matrix));
+      for (int i = 0; i < 16; ++i) EXPECT_NEAR(again.m[i], matrix.m[i], 1e-4f) << angle;
+    }
+  }
 }
 
 }  // namespace

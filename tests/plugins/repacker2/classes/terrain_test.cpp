@@ -40,6 +40,8 @@ TEST(OlderTerrain, AnAssignmentLeavesTheValuesAndACopyTakesThem) {
   ASSERT_EQ(tree->AssignTo(target, released), QV_S_OK);
   EXPECT_EQ(target->Key, 0u);
   EXPECT_FALSE(target->HasContent());
+  ASSERT_EQ(target->AssignTo(tree, released), QV_S_OK);
+  EXPECT_TRUE(tree->Children[1]);
 
   CPointer<CBase> copy;
   ASSERT_EQ(tree->CreateCopy(copy), QV_S_OK);
