@@ -52,7 +52,7 @@ bool Enters(Slot Level::*member) {
   Slot& slot = owner.Get()->*member;
   if constexpr (requires { slot.emplace_back(); }) slot.emplace_back(part.Get());
   else if constexpr (requires { slot.back(); }) slot.back() = part.Get();
-  else slot = part.Get();
+  else slot.Set(part.Get());
 
   owner->MarkIfInIdSet({part->KestID});
   EXPECT_TRUE(part->Marked) << Owner::Info.name;
