@@ -15,9 +15,9 @@ class LoadAllowance;
 
 enum EAudioEmbedFormat : int32_t { AEF_UNKNOWN, AEF_WAV_PCM, AEF_ACC };
 
-// One sound clip. A content file has its samples or, with EnableEmbed, the bytes of a sound file: those that
-// were loaded, until the samples change and a save encodes them as AAC. Samples that can't be encoded are
-// stored as they are.
+// One sound clip, stored as its samples or, with EnableEmbed, as the bytes of a sound file. Those stay as
+// they were loaded until the samples change: then a save encodes them as AAC, or stores them plain where it
+// can't.
 class CAudioData : public Stored<CAudioData, CTamor, "CAudioData", 2, 2> {
  public:
   WaveFormat Format{WAVE_FORMAT_UNKNOWN, 1, 22050, 44100, 2, 16};

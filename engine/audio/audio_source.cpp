@@ -25,7 +25,7 @@ void CAudioSource::ForEachPart(Parts& parts) {
   CSpatial::ForEachPart(parts);
   parts.Own(Cues);
   parts.Own(Banks);
-  parts.Each(BankTime, [](TimePair&) {});  // a copy without the banks has no times for them
+  parts.Values(BankTime);  // a copy without the banks has no times for them
 }
 
 void CAudioSource::DescribeMembers(CMemberVisitor& visitor) {

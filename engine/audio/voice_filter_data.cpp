@@ -22,7 +22,7 @@ void CQVVoiceFilterData::Transfer(Record& record) {
 
 void CQVVoiceFilterData::ForEachPart(Parts& parts) {
   CCustomData::ForEachPart(parts);
-  parts.Own(OwnedObject, Parts::SharedByCopy);
+  parts.Own(OwnedObject, Parts::SharedByCopy | Parts::Unresolved);
 }
 
 void CQVVoiceFilterData::DescribeMembers(CMemberVisitor& visitor) {

@@ -28,7 +28,7 @@ enum class EWaveStorage : uint32_t { Heap, Block };
 
 enum class EWaveRead : int32_t { Failed, Ok, NotPcm, BadRate, TooManyBits, NotConverted };
 
-// PCM sound in memory. It is read from and written to WAVE files, and converted to another rate, width or
+// PCM sound in memory, which is read from and written to WAVE files, and converted to another rate, width or
 // number of channels. A preset is one bit that stands for a common format: see SetPreset.
 class CQVWave {
  public:

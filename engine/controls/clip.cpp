@@ -6,9 +6,7 @@ namespace QV {
 
 void DescribeClips(CMemberVisitor& visitor, std::vector<CClipKey>& clips, std::vector<uint8_t>& flags) {
   visitor.Open(u"CClip Member");
-  visitor.Open(u"Clip Key");
-  DescribeKeys(visitor, clips);
-  visitor.Close();
+  DescribeKeys(visitor, u"Clip Key", clips);
   visitor.Member(u"Control Static", &flags);
   visitor.Close();
 }

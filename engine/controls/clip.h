@@ -103,6 +103,13 @@ class CClip : public CLayer<T> {
     for (uint8_t& flag : ControlStatic) flag = flag != 0;
   }
 
+  // The layout that most clip controls have; the flags came with version 1.01.
+  void TransferClips(Record& record) {
+    record.Links(this->ChannelList);
+    record.Keys(Clips);
+    if (record.Since(1, 1)) TransferFlags(record);
+  }
+
   void ForEachChannelValue(const ChannelValues& values) override { values.Keep(ControlStatic); }
 
   // --- What plays. These times are the control's own: each class says how it scales or repeats them. ---

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <concepts>
 #include <cstddef>
+#include <functional>
 #include <iterator>
 #include <span>
 #include <string_view>
@@ -72,6 +73,27 @@ Time GetLatestKeyTime(const std::vector<Keys>&... lists) {
   return std::max({TIME_ZERO, GetLastKeyTime(lists)...});
 }
 
+// The same for any number of tracks, each of which is a list of keys or has one.
+template <typename Tracks, typename GetKeys = std::identity>
+Time GetLatestTrackTime(const Tracks& tracks, GetKeys keys = {}) {
+  Time end = TIME_ZERO;
+  for (const auto& track : tracks) end = std::max(end, GetLastKeyTime(std::invoke(keys, track)));
+  return end;
+}
+
+// Whether a time is that of the first key, or later.
+template <typename Key>
+bool HasReachedKeys(Time time, const std::vector<Key>& keys) {
+  return !keys.empty() && time >= keys.front().Time;
+}
+
+// As QueryLatestEvent, with a key for an event. Only between keys of the same time does the priority count.
+inline int OfferKeyEvent(Time start, float priority, CControl::Activity& best) {
+  if (!(start > best.Start || (start == best.Start && priority > best.Priority))) return 0;
+  best = {start, start, priority};
+  return 2;
+}
+
 // A group for the inspector with a list of keys and its cursor.
 template <typename Key>
 void DescribeKeyGroup(CMemberVisitor& visitor, std::u16string_view heading, std::u16string_view cursorName,
@@ -80,15 +102,6 @@ void DescribeKeyGroup(CMemberVisitor& visitor, std::u16string_view heading, std:
   visitor.Member(cursorName, &cursor);
   DescribeKeys(visitor, keys);
   visitor.Close();
-}
-
-// Puts a key at the nearest frame, in place of one that is there.
-template <typename Key>
-void InsertKey(std::vector<Key>& keys, Key key, float framesPerSecond) {
-  key.Time = SnapTimeToFrame(key.Time, framesPerSecond);
-  const auto place = std::ranges::lower_bound(keys, key.Time, {}, &Key::Time);
-  if (place != keys.end() && place->Time == key.Time) *place = std::move(key);
-  else keys.insert(place, std::move(key));
 }
 
 // As if each key were inserted in its turn, whatever their order.

@@ -6,11 +6,12 @@
 #include <span>
 
 #include "engine/core/math/vector.h"
+#include "platform/math_functions.h"
 
 namespace QV {
 
 using Positions = std::span<CVector3<float>>;
-using Float4 [[gnu::vector_size(16)]] = float;
+using PlatformMath::Float4;
 
 // Adds a share of each offset to its position, up to the end of the shorter array. All coordinates fare
 // alike, so they go four at once whichever vertices they belong to.

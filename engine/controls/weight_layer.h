@@ -31,10 +31,10 @@ void DescribeTracks(CMemberVisitor& visitor, KeyTracks<Key>& tracks) {
 
 // A key that is nothing but a weight. Each control has a class of its own, whose identifier follows from the
 // name given here.
-template <FixedString Name>
+template <FixedString Name, int InitialWeight = 1>
 struct CChannelWeightKey : CTransitionKey {
   static constexpr ClassInfo Info{"CWeightKey", &CTransitionKey::Info, 1, 0, ClassIdFromName(Name.text)};
-  float Weight = 1;
+  float Weight = InitialWeight;
 
   void Transfer(Record& record) {
     CTransitionKey::Transfer(record);

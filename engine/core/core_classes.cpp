@@ -13,8 +13,9 @@ namespace QV {
 
 void RegisterCoreClasses() {
   RegisterClasses<CVersionData, CAuthorInfo, CExternalFileFlag, CExCntData, CRawData, CXmlRawData,
-                  CLuaRawData, CGlue, CGroupData, CNode, CTriMesh, CGeometryData, CTriMeshData, CUvwMap,
-                  CUvwMapData, CBoundingBox, CBoundingMesh>();
+                  CLuaRawData, CGroupData, CNode, CTriMesh, CGeometryData, CTriMeshData, CUvwMap, CUvwMapData,
+                  CBoundingBox, CBoundingMesh>();
+  RegisterClass<CGlue>(CGlue::STORED_NAME);
 }
 
 }  // namespace QV

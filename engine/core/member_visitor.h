@@ -68,6 +68,14 @@ void DescribeKeys(CMemberVisitor& visitor, std::vector<Key>& keys) {
   }
 }
 
+// The same in a group of their own.
+template <typename Key>
+void DescribeKeys(CMemberVisitor& visitor, std::u16string_view heading, std::vector<Key>& keys) {
+  visitor.Open(heading);
+  DescribeKeys(visitor, keys);
+  visitor.Close();
+}
+
 // A group with each value as a numbered element.
 template <typename T>
 void DescribeValues(CMemberVisitor& visitor, std::u16string_view heading, std::vector<T>& values) {

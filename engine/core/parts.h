@@ -67,16 +67,16 @@ class Parts {
     for (auto& element : list) visit(element);
   }
 
-  // The steps that evaluating the object takes beyond the one that is usual. A step is as much as finding a
-  // key, or as adding up so many values.
-  static constexpr uint64_t VALUES_PER_STEP = 64;
-  virtual void Work(uint64_t /*steps*/) {}
-
   // The same without any links.
   template <typename List>
   void Values(List& list) {
     if (Empties(0)) list.clear();
   }
+
+  // The steps that evaluating the object takes beyond the one that is usual. A step is as much as finding a
+  // key, or as adding up so many values.
+  static constexpr uint64_t VALUES_PER_STEP = 64;
+  virtual void Work(uint64_t /*steps*/) {}
 
  protected:
   ~Parts() = default;

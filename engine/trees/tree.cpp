@@ -42,7 +42,7 @@ void CTree::Transfer(Record& record) {
 
 void CTree::ForEachPart(Parts& parts) {
   CTamor::ForEachPart(parts);
-  for (CPointer<CBase>& object : SubObjects) parts.Own(object, Parts::SharedByCopy);
+  for (CPointer<CBase>& object : SubObjects) parts.Own(object, Parts::SharedByCopy | Parts::Unresolved);
 }
 
 void CTree::DescribeMembers(CMemberVisitor& visitor) {

@@ -92,8 +92,8 @@ void CTreeInstance::Transfer(Record& record) {
 
 void CTreeInstance::ForEachPart(Parts& parts) {
   CSpatial::ForEachPart(parts);
-  parts.Own(Tree, Parts::SharedByCopy);
-  parts.Own(SecondObject, Parts::SharedByCopy);
+  parts.Own(Tree, Parts::SharedByCopy | Parts::Unresolved);
+  parts.Own(SecondObject, Parts::SharedByCopy | Parts::Unresolved);
 }
 
 void CTreeInstance::DescribeMembers(CMemberVisitor& visitor) {
@@ -102,13 +102,7 @@ void CTreeInstance::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"Position", &Position);
   visitor.Member(u"Scale", &Scale);
   visitor.Member(u"Rotation", &Rotation);
-  visitor.Open(u"Box");
-  for (uint32_t i = 0; i < Box.size(); ++i) {
-    visitor.OpenElement(i);
-    visitor.Member({}, &Box[i]);
-    visitor.Close();
-  }
-  visitor.Close();
+  DescribeValues(visitor, u"Box", Box);
   DescribeScalars(visitor, LightShaderParams);
   DescribeMaterials(visitor, Material);
   visitor.Close();

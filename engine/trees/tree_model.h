@@ -6,9 +6,9 @@
 #include <vector>
 
 #include "base/result.h"
+#include "engine/core/base.h"
 #include "engine/core/load_allowance.h"
 #include "engine/core/math/vector.h"
-#include "engine/core/pointer.h"
 #include "engine/trees/runtime/sylvrane_rt.h"
 
 namespace QV {

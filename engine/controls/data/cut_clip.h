@@ -26,6 +26,9 @@ class CCutClip : public CClip<T> {
     const Result result = this->ApplyClip(clip, std::max(local, this->Clips.front().Time));
     return result.Failed() ? result : QV_S_OK;
   }
+
+ protected:
+  unsigned ChannelRules() const override { return CClip<T>::ChannelRules() | Parts::Unresolved; }
 };
 
 }  // namespace QV

@@ -25,9 +25,7 @@ void CDataDescriptionControl::Transfer(Record& record) {
 }
 
 void CDataDescriptionControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CDataDescriptionControl Member");
-  DescribeKeys(visitor, Keys);
-  visitor.Close();
+  DescribeKeys(visitor, u"CDataDescriptionControl Member", Keys);
   CControl::DescribeMembers(visitor);
 }
 

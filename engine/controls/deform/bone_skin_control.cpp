@@ -131,7 +131,7 @@ Result CBoneSkinControl::ConvertBoneTable(const std::vector<OldBone>& table, con
 // Before version 2.03 BoneXForm was stored in place of the poses.
 Result CBoneSkinControl::PostLoad(const CLoadContext& context) {
   if (context.StoredVersion(Info) >= 203) return QV_S_OK;
-  const CSpatial* mesh = GetTargetAs<CSpatial>();
+  const auto* mesh = GetTargetAs<CSpatial>();
   CMatrix4 pose = mesh ? RtsToMatrix(mesh->Local) : CMatrix4::IDENTITY;
   if (mesh && mesh->Parent) pose = MatrixMultiply(pose, RtsToMatrix(mesh->Parent->Local));
   BoneXForm.resize(std::min(BoneXForm.size(), ReferenceBone.size()));

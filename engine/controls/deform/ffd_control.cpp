@@ -1,7 +1,5 @@
 #include "engine/controls/deform/ffd_control.h"
 
-#include <string>
-
 #include "base/text.h"
 #include "engine/controls/deform/deform_target.h"
 #include "engine/controls/work.h"
@@ -53,7 +51,7 @@ void CLatticeControl::DescribeLattice(CMemberVisitor& visitor, std::u16string_vi
   visitor.Member(u"Parent Local", &ParentLocal);
   visitor.Open(u"Vertex Weight");
   VertexWeight.EditEach([&](uint32_t vertex, std::vector<float>& weights) {
-    visitor.Member(ToWideString(std::to_string(vertex)), &weights);
+    visitor.Member(NumberToWideString(vertex), &weights);
   });
   visitor.Close();
   visitor.Close();

@@ -8,9 +8,7 @@ namespace QV {
 void CFFDDataClipControl::Transfer(Record& record) {
   CFFDDataControl::Transfer(record);
   record.Level(Info);
-  record.Links(ChannelList);
-  record.Keys(Clips);
-  if (record.Since(1, 1)) TransferFlags(record);
+  TransferClips(record);
 }
 
 void CFFDDataClipControl::DescribeMembers(CMemberVisitor& visitor) {

@@ -13,6 +13,9 @@ class CFFDDataClipControl
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;
+
+ protected:
+  unsigned ChannelRules() const override { return CClip::ChannelRules() | Parts::Unresolved; }
 };
 
 }  // namespace QV

@@ -38,9 +38,7 @@ void CFFDDataControl::ForEachPart(Parts& parts) {
 void CFFDDataControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"QVFFDDataControl Member");
   visitor.Member(u"LastIndex", &LastIndex);
-  visitor.Open(u"Control Keys");
-  DescribeKeys(visitor, ControlKeys);
-  visitor.Close();
+  DescribeKeys(visitor, u"Control Keys", ControlKeys);
   visitor.Close();
   CDataControl::DescribeMembers(visitor);
 }

@@ -57,7 +57,7 @@ void CMaterialControl::DescribeMembers(CMemberVisitor& visitor) {
   static constexpr std::array indexNames{u"DiffuseLastIndex", u"SpecularLastIndex", u"OpacityLastIndex",
                                          u"BumpLastIndex",    u"GlowLastIndex",     u"ReflectLastIndex"};
   visitor.Open(u"CMaterialControl Member");
-  DescribeValues(visitor);
+  DescribeValueLists(visitor);
   DescribeUvTracks(visitor);
   visitor.Member(u"LightLastIndex", &LightLastIndex);
   visitor.Member(u"SelfLastIndex", &SelfLastIndex);
@@ -68,7 +68,7 @@ void CMaterialControl::DescribeMembers(CMemberVisitor& visitor) {
   CMaterialDataControl::DescribeMembers(visitor);
 }
 
-void CMaterialControl::DescribeValues(CMemberVisitor& visitor) {
+void CMaterialControl::DescribeValueLists(CMemberVisitor& visitor) {
   static constexpr std::array typeNames{u"TT_Ambient",    u"TT_Diffuse",      u"TT_Specular",
                                         u"TT_Shininess",  u"TT_Glow",         u"TT_Displacement",
                                         u"TT_Opacity",    u"TT_DiffuseBlend", u"TT_Bump",

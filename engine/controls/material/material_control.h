@@ -48,7 +48,7 @@ class CMaterialControl : public Stored<CMaterialControl, CMaterialDataControl, "
 
  private:
   void ConvertOldValues(const Record& record);
-  void DescribeValues(CMemberVisitor& visitor);
+  void DescribeValueLists(CMemberVisitor& visitor);
   void DescribeUvTracks(CMemberVisitor& visitor);
 };
 

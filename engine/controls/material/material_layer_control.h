@@ -7,8 +7,8 @@
 
 namespace QV {
 
-// Adds up the values of its channels by their shares, which need not come to 1. Without share keys all
-// channels have the same. One that never was Active keeps the values that the material had at first.
+// Adds up the values of its channels by their shares, which need not come to 1 and are equal without keys. A
+// channel that never was Active keeps the values that the material had at first.
 class CMaterialLayerControl
     : public Stored<CMaterialLayerControl, CLayer<CMaterialDataControl>, "CMaterialLayerControl", 2, 2> {
  public:
@@ -20,6 +20,9 @@ class CMaterialLayerControl
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;
+
+ protected:
+  unsigned ChannelRules() const override { return CLayer::ChannelRules() | Parts::Unresolved; }
 
  private:
   float GetShare(size_t key, size_t channel) const;

@@ -68,9 +68,7 @@ void CMaterialUVControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CMaterialUVControl Member");
   for (size_t i = 0; i < Tracks.size(); ++i) {
     visitor.Member(names[i][0], &Tracks[i].LastIndex);
-    visitor.Open(names[i][1]);
-    DescribeKeys(visitor, Tracks[i].Keys);
-    visitor.Close();
+    DescribeKeys(visitor, names[i][1], Tracks[i].Keys);
   }
   visitor.Close();
   CDataControl::DescribeMembers(visitor);
@@ -95,9 +93,7 @@ Result CMaterialUVControl::ApplyControls(Time time) {
 }
 
 Time CMaterialUVControl::GetEndTime() const {
-  Time end = TIME_ZERO;
-  for (const Track& track : Tracks) end = std::max(end, GetLastKeyTime(track.Keys));
-  return end;
+  return GetLatestTrackTime(Tracks, &Track::Keys);
 }
 
 std::vector<CMaterialUVControl::CMtrlUvKey>& CMaterialUVControl::GetKeys(ETextureType type) {

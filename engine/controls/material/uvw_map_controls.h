@@ -15,8 +15,8 @@ class CUvwMapDataControl : public Stored<CUvwMapDataControl, CDataControl, "CUvw
   Result ApplyData() override { return QV_S_FALSE; }
 };
 
-// Has all coordinates of the map for each key. A key of TT_STEP holds them up to the next one; any other goes
-// there evenly. QV_S_FALSE where the map has more coordinates than the keys.
+// Has all coordinates of the map for each key, and answers QV_S_FALSE where the map has more. A key of
+// TT_STEP holds them up to the next one; any other goes there evenly.
 class CUvwMapControl : public Stored<CUvwMapControl, CUvwMapDataControl, "CUvwMapControl", 2, 3> {
  public:
   std::vector<CVector3<float>> UVWData;         // key after key
@@ -43,6 +43,9 @@ class CUvwMapClipControl
 
   // Brings the Priority up to date, too.
   int QueryLatestEvent(Time time, Activity& best) const override;
+
+ protected:
+  unsigned ChannelRules() const override { return CClip::ChannelRules() | Parts::Unresolved; }
 };
 
 }  // namespace QV

@@ -34,7 +34,7 @@ void CAnmImageControl::TransferTarget(Record& record, bool wide) {
 
 void CAnmImageControl::ForEachPart(Parts& parts) {
   CControl::ForEachPart(parts);
-  parts.Own(AnmImage);
+  parts.Own(AnmImage, Parts::Unresolved);
   parts.Owner(TargetImage);
 }
 

@@ -6,8 +6,7 @@
 namespace QV {
 
 // Plays an animated image into an image: each evaluation draws one frame over what is there. An image has no
-// controls, so this one stands in the chain of another object, such as the image's texture. It is a data
-// control, but is stored without that level.
+// controls, so this one stands in the chain of another object, such as the image's texture.
 class CAnmImageControl : public Stored<CAnmImageControl, CControl, "CAnmImageControl", 2, 1> {
  public:
   CPointer<CAnmImage> AnmImage;
@@ -23,7 +22,7 @@ class CAnmImageControl : public Stored<CAnmImageControl, CControl, "CAnmImageCon
   Result ApplyData() override { return QV_S_FALSE; }
   Result UpdateControls(Time) override { return QV_S_FALSE; }
   Result ApplyTransform() override { return QV_S_FALSE; }
-  bool IsDataControl() const override { return true; }
+  bool IsDataControl() const override { return true; }  // though it is stored without that level
 
   // When the last frame begins. A frame's Delay is the time before it, so the first one's doesn't count.
   Time GetEndTime() const override;

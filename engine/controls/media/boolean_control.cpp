@@ -64,10 +64,7 @@ Result CBooleanControl::GetDataUpdateDepth(Time time, DepthCounter& depth) {
 
 int CBooleanControl::QueryLatestEvent(Time time, Activity& best) const {
   const CBoolKey* key = FindKeyInForce(time, Keys, LastIndex);
-  if (!key || time < key->Time) return 0;
-  if (!(key->Time > best.Start || (key->Time == best.Start && Priority > best.Priority))) return 0;
-  best = {key->Time, key->Time, Priority};
-  return 2;
+  return !key || time < key->Time ? 0 : OfferKeyEvent(key->Time, Priority, best);
 }
 
 }  // namespace QV

@@ -31,7 +31,7 @@ class CBooleanControl : public Stored<CBooleanControl, CDataControl, "CBooleanCo
   Result GetDataUpdateDepth(Time time, DepthCounter& depth) override;
 
   Time GetEndTime() const override { return GetLastKeyTime(Keys); }
-  bool IsDefinedAt(Time time) const override { return !Keys.empty() && time >= Keys.front().Time; }
+  bool IsDefinedAt(Time time) const override { return HasReachedKeys(time, Keys); }
   int QueryLatestEvent(Time time, Activity& best) const override;
 };
 

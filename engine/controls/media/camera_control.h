@@ -32,7 +32,7 @@ class CCameraDataControl
   void DescribeMembers(CMemberVisitor& visitor) override;
 };
 
-// Takes a camera's depth of field, field of view and view volume from key to key. What has no keys stays as
+// Takes a camera's depth of field, field of view and view volume from key to key; what has no keys stays as
 // the camera has it. Only the view volume follows the Frequency, and is written as it is evaluated.
 class CCameraControl : public Stored<CCameraControl, CCameraDataControl, "CCameraControl", 2, 4> {
  public:

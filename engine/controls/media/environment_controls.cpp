@@ -100,9 +100,7 @@ void CHDRControl::Transfer(Record& record) {
 void CHDRControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CHDRControl Member");
   visitor.Member(u"LastIndex", &LastIndex);
-  visitor.Open(u"CHdrKey");
-  DescribeKeys(visitor, Keys);
-  visitor.Close();
+  DescribeKeys(visitor, u"CHdrKey", Keys);
   visitor.Close();
   CDataControl::DescribeMembers(visitor);
 }

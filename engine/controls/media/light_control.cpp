@@ -108,13 +108,9 @@ Result CLightControl::PrepareSave(CProgress*) {
 void CLightControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CLightControl Member");
   visitor.Member(u"ColorLastIndex", &ColorLastIndex);
-  visitor.Open(u"Color Keys");
-  DescribeKeys(visitor, ColorKeys);
-  visitor.Close();
+  DescribeKeys(visitor, u"Color Keys", ColorKeys);
   visitor.Member(u"MultiplierLastIndex", &MultiplierLastIndex);
-  visitor.Open(u"Multiplier Keys");
-  DescribeKeys(visitor, MultiplierKeys);
-  visitor.Close();
+  DescribeKeys(visitor, u"Multiplier Keys", MultiplierKeys);
   visitor.Close();
   CLightDataControl::DescribeMembers(visitor);
 }

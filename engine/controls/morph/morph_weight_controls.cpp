@@ -5,6 +5,7 @@
 
 #include "engine/controls/keys.h"
 #include "engine/controls/morph/morpher_control.h"
+#include "engine/controls/work.h"
 
 namespace QV {
 
@@ -18,7 +19,7 @@ void CMorphWeightBaseControl::Transfer(Record& record) {
 void CMorphWeightBaseControl::ForEachPart(Parts& parts) {
   CDataControl::ForEachPart(parts);
   if (const auto* morpher = GetTargetAs<CMorpherControl>())
-    parts.Work((morpher->Weights.size() + morpher->Constraints.size()) / Parts::VALUES_PER_STEP);
+    CountValues(parts, morpher->Weights.size() + morpher->Constraints.size());
 }
 
 void CMorphWeightBaseControl::DescribeMembers(CMemberVisitor& visitor) {
@@ -42,18 +43,6 @@ size_t CMorphWeightBaseControl::MostWeights() const {
   const auto* morpher = GetTargetAs<CMorpherControl>();
   return std::max(forAnyTarget,
                   morpher ? std::min(morpher->Weights.size(), morpher->ChannelMorphData.size()) : 0);
-}
-
-void CMorphWeightKeyControl::CWeightKey::Transfer(Record& record) {
-  CTransitionKey::Transfer(record);
-  record.KeyLevel(Info);
-  record.Value(Weight);
-}
-
-void CMorphWeightKeyControl::CWeightKey::DescribeMembers(CMemberVisitor& visitor) {
-  CTimeKey::DescribeMembers(visitor);
-  visitor.Member(u"Weight", &Weight);
-  CTransitionKey::DescribeMembers(visitor);
 }
 
 void CMorphWeightKeyControl::Transfer(Record& record) {
@@ -87,9 +76,7 @@ Result CMorphWeightKeyControl::ApplyControls(Time time) {
 }
 
 Time CMorphWeightKeyControl::GetEndTime() const {
-  Time end = TIME_ZERO;
-  for (const std::vector<CWeightKey>& track : WeightKeys) end = std::max(end, GetLastKeyTime(track));
-  return end;
+  return GetLatestTrackTime(WeightKeys);
 }
 
 void CMorphWeightLayerControl::Transfer(Record& record) {
@@ -154,9 +141,7 @@ void CMorphWeightLayerControl::AddWeightsOf(size_t index) {
 void CMorphWeightClipControl::Transfer(Record& record) {
   CMorphWeightBaseControl::Transfer(record);
   record.Level(Info);
-  record.Links(ChannelList);
-  record.Keys(Clips);
-  if (record.Since(1, 1)) TransferFlags(record);
+  TransferClips(record);
 }
 
 void CMorphWeightClipControl::ForEachPart(Parts& parts) {

@@ -36,14 +36,7 @@ class CMorphWeightBaseControl
 class CMorphWeightKeyControl
     : public Stored<CMorphWeightKeyControl, CMorphWeightBaseControl, "CMorphWeightKeyControl", 1, 0> {
  public:
-  struct CWeightKey : CTransitionKey {
-    static constexpr ClassInfo Info{"CWeightKey", &CTransitionKey::Info, 1, 0,
-                                    ClassIdFromName("CMorphWeightKeyControlCWeightKey")};
-    float Weight = 0;
-
-    void Transfer(Record& record);
-    void DescribeMembers(CMemberVisitor& visitor);
-  };
+  using CWeightKey = CChannelWeightKey<"CMorphWeightKeyControlCWeightKey", 0>;
 
   KeyTracks<CWeightKey> WeightKeys;
 
@@ -74,6 +67,7 @@ class CMorphWeightLayerControl : public Stored<CMorphWeightLayerControl, CLayer<
   Result ApplyControls(Time time) override;
 
  protected:
+  unsigned ChannelRules() const override { return CLayer::ChannelRules() | Parts::Unresolved; }
   void ForEachChannelValue(const ChannelValues& values) override;
 
  private:
@@ -93,6 +87,9 @@ class CMorphWeightClipControl
   bool HasContent() override { return !ChannelList.empty() || CClip::HasContent(); }
 
   Result ApplyControls(Time time) override;
+
+ protected:
+  unsigned ChannelRules() const override { return CClip::ChannelRules() | Parts::Unresolved; }
 
  private:
   Result EvaluateClip(const CClipKey& clip, Time time, std::span<const float>& weights) const;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/controls/work.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
@@ -36,22 +37,21 @@ void CMorpherControl::Transfer(Record& record) {
 
 void CMorpherControl::ForEachPart(Parts& parts) {
   CDataControl::ForEachPart(parts);
-  parts.Own(OwnedObjects);
-  parts.Own(ChannelMorphData);
+  parts.Own(OwnedObjects, Parts::Unresolved);
+  parts.Own(ChannelMorphData, Parts::Unresolved);
   uint64_t values = Weights.size();
   for (const CMorphData* data : ChannelMorphData) {
     if (data) values += data->DeltaVertices.size() + data->IndexRuns.size();
   }
-  parts.Work(ChannelMorphData.size() + values / Parts::VALUES_PER_STEP);
+  parts.Work(ChannelMorphData.size());
+  CountValues(parts, values);
 }
 
 void CMorpherControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CMorpherControl Member");
   visitor.Member(u"Weight", &Weights);
   visitor.Member(u"Quantity", &Quantity);
-  visitor.Open(u"Constraints");
-  DescribeKeys(visitor, Constraints);
-  visitor.Close();
+  DescribeKeys(visitor, u"Constraints", Constraints);
   visitor.Close();
   CDataControl::DescribeMembers(visitor);
 }

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/controls/keys.h"
+#include "engine/controls/work.h"
 #include "engine/core/animation/data_control.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
@@ -21,7 +22,7 @@ class CHoldControl : public CDataControl {
 
   void ForEachPart(Parts& parts) override {
     CDataControl::ForEachPart(parts);
-    parts.Work(Keys.size() / Parts::VALUES_PER_STEP);  // a search may pass all of them
+    CountValues(parts, Keys.size());  // a search may pass all of them
   }
 
   Result ApplyData() override { return QV_S_FALSE; }
@@ -30,21 +31,12 @@ class CHoldControl : public CDataControl {
  protected:
   // Null without keys.
   const Key* FollowKey(Time time) { return FindKeyInForce(time, Keys, LastIndex.value); }
-  bool HasBegun(Time time) const { return !Keys.empty() && time >= Keys.front().Time; }
+  bool HasBegun(Time time) const { return HasReachedKeys(time, Keys); }
 
-  // As QueryLatestEvent, with a key for an event. Only between keys of the same time does the priority count.
   int QueryLatestKey(Time time, Activity& best) const {
     if (!HasBegun(time)) return 0;
     uint32_t cursor = LastIndex;
-    const Time start = FindKeyInForce(time, Keys, cursor)->Time;
-    if (!(start > best.Start || (start == best.Start && Priority > best.Priority))) return 0;
-    best = {start, start, Priority};
-    return 2;
-  }
-
-  void DescribeOwnKeys(CMemberVisitor& visitor, std::u16string_view heading,
-                       std::u16string_view indexName = u"LastIndex") {
-    DescribeKeyGroup(visitor, heading, indexName, LastIndex.value, Keys);
+    return OfferKeyEvent(FindKeyInForce(time, Keys, cursor)->Time, Priority, best);
   }
 };
 

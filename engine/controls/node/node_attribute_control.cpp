@@ -38,9 +38,7 @@ void CNodeAttributeControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CNodeAttributeControl Members");
   visitor.Member(u"Last Index", &LastIndex.value);
   visitor.Member(u"Opacity", &Opacity);
-  visitor.Open(u"Keys");
-  DescribeKeys(visitor, Keys);
-  visitor.Close();
+  DescribeKeys(visitor, u"Keys", Keys);
   visitor.Close();
   CDataControl::DescribeMembers(visitor);
 }
@@ -57,7 +55,7 @@ float CNodeAttributeControl::ComputeOpacity(Time time) {
 }
 
 Result CNodeAttributeControl::ApplyData() {
-  CSelNode* node = GetTargetAs<CSelNode>();
+  auto* node = GetTargetAs<CSelNode>();
   if (!node) return QV_S_FALSE;
   node->OpacityFactor = Opacity;
   return QV_S_OK;

@@ -7,17 +7,13 @@ namespace QV {
 void CNodeLayerChannelClipControl::Transfer(Record& record) {
   CNodeLayerChannelKeyControl::Transfer(record);
   record.Level(Info);
-  record.Links(ChannelList);
-  record.Keys(Clips);
-  if (record.Since(1, 1)) TransferFlags(record);
+  TransferClips(record);
 }
 
 void CNodePatchChannelClipControl::Transfer(Record& record) {
   CNodePatchChannelKeyControl::Transfer(record);
   record.Level(Info);
-  record.Links(ChannelList);
-  record.Keys(Clips);
-  if (record.Since(1, 1)) TransferFlags(record);
+  TransferClips(record);
 }
 
 }  // namespace QV

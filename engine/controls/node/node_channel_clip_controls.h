@@ -21,6 +21,7 @@ class CChannelClip : public CCutClip<T> {
   }
 };
 
+// Clips of the controls that give a selector node its relative layers.
 class CNodeLayerChannelClipControl
     : public Stored<CNodeLayerChannelClipControl, CChannelClip<CNodeLayerChannelKeyControl>,
                     "CNodeLayerChannelClipControl", 1, 1> {
@@ -28,6 +29,7 @@ class CNodeLayerChannelClipControl
   void Transfer(Record& record) override;
 };
 
+// Clips of the controls that look up patches.
 class CNodePatchChannelClipControl
     : public Stored<CNodePatchChannelClipControl, CChannelClip<CNodePatchChannelKeyControl>,
                     "CNodePatchChannelClipControl", 1, 1> {

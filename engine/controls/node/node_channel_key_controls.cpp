@@ -1,6 +1,5 @@
 #include "engine/controls/node/node_channel_key_controls.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "engine/controls/keys.h"
@@ -32,8 +31,8 @@ void CNodeChannelKeyBaseControl::Transfer(Record& record) {
 
 void CNodeChannelKeyBaseControl::ForEachPart(Parts& parts) {
   CDataControl::ForEachPart(parts);
-  parts.Each(Channels, [](auto&) {});
-  parts.Each(LastIndex, [](auto&) {});
+  parts.Values(Channels);
+  parts.Values(LastIndex);
   parts.Work(Channels.size());
 }
 
@@ -59,9 +58,7 @@ Result CNodeChannelKeyBaseControl::ApplyControls(Time time) {
 }
 
 Time CNodeChannelKeyBaseControl::GetEndTime() const {
-  Time end = TIME_ZERO;
-  for (const std::vector<CDataKey>& keys : Channels) end = std::max(end, GetLastKeyTime(keys));
-  return end;
+  return GetLatestTrackTime(Channels);
 }
 
 Result CNodeChannelKeyBaseControl::GetChannelValue(size_t channel, Time time, SpriteAngle& value) {
@@ -88,7 +85,7 @@ void CNodeLayerChannelKeyControl::Transfer(Record& record) {
 
 Result CNodeLayerChannelKeyControl::ApplyControls(Time time) {
   if (const Result result = CNodeChannelKeyBaseControl::ApplyControls(time); result != QV_S_OK) return result;
-  CSelNode* node = GetTargetAs<CSelNode>();
+  auto* node = GetTargetAs<CSelNode>();
   std::vector<int32_t> unused;
   return FindMappedLayers(GetCombination(), node ? node->RelativeLayer : unused);
 }

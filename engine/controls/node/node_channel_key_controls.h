@@ -52,7 +52,7 @@ class CMappedChannels : public CNodeChannelKeyBaseControl {
 
   void ForEachPart(Parts& parts) override {
     CNodeChannelKeyBaseControl::ForEachPart(parts);
-    parts.Own(DataMap, Parts::SharedByCopy | Parts::Evaluated);
+    parts.Own(DataMap, Parts::SharedByCopy | Parts::Evaluated | Parts::Unresolved);
   }
 };
 

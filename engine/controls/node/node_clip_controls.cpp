@@ -35,7 +35,7 @@ void CNodeLayerClipControl::DescribeMembers(CMemberVisitor& visitor) {
 
 Result CNodeLayerClipControl::ApplyControls(Time time) {
   const Result result = CDataClipControl::ApplyControls(time);
-  CSelNode* node = GetTargetAs<CSelNode>();
+  auto* node = GetTargetAs<CSelNode>();
   if (node && Active && result == QV_S_FALSE) node->RtLayer = node->Layer;
   return QV_S_OK;
 }
@@ -53,7 +53,7 @@ void CNodeSelDataClipControl::DescribeMembers(CMemberVisitor& visitor) {
 
 Result CNodeSelDataClipControl::ApplyControls(Time time) {
   const Result result = CDataClipControl::ApplyControls(time);
-  CSelNode* node = GetTargetAs<CSelNode>();
+  auto* node = GetTargetAs<CSelNode>();
   if (!node || !Active) return QV_S_OK;
   if (result == QV_S_FALSE) {
     node->SelNodeNo = 0;

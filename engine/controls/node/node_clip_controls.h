@@ -5,6 +5,7 @@
 // Clips of the controls of a selector node. Evaluating them answers QV_S_OK, whatever their sources say.
 namespace QV {
 
+// Clips of patch controls.
 class CNodePatchClipControl
     : public Stored<CNodePatchClipControl, CDataClipControl, "CNodePatchClipControl", 1, 0> {
  public:

@@ -37,14 +37,14 @@ void CNodeLayerControl::ForEachPart(Parts& parts) {
 }
 
 void CNodeLayerControl::DescribeMembers(CMemberVisitor& visitor) {
-  DescribeOwnKeys(visitor, u"CNodeLayerControl Member");
+  DescribeKeyGroup(visitor, u"CNodeLayerControl Member", u"LastIndex", LastIndex.value, Keys);
   CDataControl::DescribeMembers(visitor);
 }
 
 Result CNodeLayerControl::ApplyControls(Time time) {
   if (const Result result = ApplySubControls(time); result != QV_S_OK) return result;
   const CLayerKey* key = FollowKey(time);
-  CSelNode* node = GetTargetAs<CSelNode>();
+  auto* node = GetTargetAs<CSelNode>();
   if (!node) return QV_S_OK;
   node->RtLayer = key ? key->Layer : node->Layer;
   if (key && !key->RelativeLayer.empty()) node->RelativeLayer = key->RelativeLayer;

@@ -16,7 +16,7 @@ void CNodeMapKeyControl::Transfer(Record& record) {
 }
 
 void CNodeMapKeyControl::DescribeMembers(CMemberVisitor& visitor) {
-  DescribeOwnKeys(visitor, u"CNodeMapKeyControl Member");
+  DescribeKeyGroup(visitor, u"CNodeMapKeyControl Member", u"LastIndex", LastIndex.value, Keys);
   CDataControl::DescribeMembers(visitor);
 }
 
@@ -63,7 +63,7 @@ Result CNodeLayerMapControl::ApplyControls(Time time) {
   if (const Result result = CombineChannels(time, combination); result != QV_S_OK) return result;
   CurrentLayers.clear();
   if (const Result result = FindMappedLayers(combination, CurrentLayers); result != QV_S_OK) return result;
-  if (CSelNode* node = GetTargetAs<CSelNode>()) node->RelativeLayer = CurrentLayers;
+  if (auto* node = GetTargetAs<CSelNode>()) node->RelativeLayer = CurrentLayers;
   return QV_S_OK;
 }
 

@@ -36,6 +36,7 @@ class CNodeMapBaseControl
   Result ApplyControls(Time) override { return Active && !ChannelList.empty() ? QV_S_OK : QV_S_FALSE; }
 
  protected:
+  unsigned ChannelRules() const override { return CLayer::ChannelRules() | Parts::Unresolved; }
   // Evaluates the channels, up to one that has nothing to show.
   Result CombineChannels(Time time, ChannelCombination& combination);
 };

@@ -57,7 +57,7 @@ void CNodeMaskControl::ForEachPart(Parts& parts) {
 }
 
 void CNodeMaskControl::DescribeMembers(CMemberVisitor& visitor) {
-  DescribeOwnKeys(visitor, u"CNodeMaskControl Member");
+  DescribeKeyGroup(visitor, u"CNodeMaskControl Member", u"LastIndex", LastIndex.value, Keys);
   CDataControl::DescribeMembers(visitor);
 }
 
@@ -81,9 +81,7 @@ void CNodeMaskControl::ClearMasks() {
 void CNodeMaskClipControl::Transfer(Record& record) {
   CNodeMaskControl::Transfer(record);
   record.Level(Info);
-  record.Links(ChannelList);
-  record.Keys(Clips);
-  if (record.Since(1, 1)) TransferFlags(record);
+  TransferClips(record);
 }
 
 void CNodeMaskClipControl::DescribeMembers(CMemberVisitor& visitor) {
@@ -142,7 +140,7 @@ Result CNodeMaskLayerControl::ApplyControls(Time time) {
 }
 
 Result CNodeMaskLayerControl::ApplyData() {
-  if (CSelNode* node = GetTargetAs<CSelNode>()) {
+  if (auto* node = GetTargetAs<CSelNode>()) {
     node->RtMasks = RtMasks.value;
     node->RtMaskPriorities = RtMaskPriorities.value;
   }

@@ -48,6 +48,9 @@ class CNodeMaskClipControl
   void Transfer(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
   Result ApplyControls(Time time) override;
+
+ protected:
+  unsigned ChannelRules() const override { return CClip::ChannelRules() | Parts::Unresolved; }
 };
 
 using CNodeMaskWeightKey = CChannelWeightKey<"CNodeMaskLayerControlCWeightKey">;

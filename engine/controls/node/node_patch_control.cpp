@@ -26,7 +26,7 @@ void CNodePatchControl::Transfer(Record& record) {
 }
 
 void CNodePatchControl::DescribeMembers(CMemberVisitor& visitor) {
-  DescribeOwnKeys(visitor, u"CNodePatchControl Member");
+  DescribeKeyGroup(visitor, u"CNodePatchControl Member", u"LastIndex", LastIndex.value, Keys);
   CDataControl::DescribeMembers(visitor);
 }
 

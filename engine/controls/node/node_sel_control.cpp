@@ -1,7 +1,5 @@
 #include "engine/controls/node/node_sel_control.h"
 
-#include <string>
-
 #include "base/text.h"
 #include "engine/controls/keys.h"
 #include "engine/core/member_visitor.h"
@@ -35,15 +33,15 @@ void CNodeSelControl::Transfer(Record& record) {
 }
 
 void CNodeSelControl::DescribeMembers(CMemberVisitor& visitor) {
-  DescribeOwnKeys(visitor, u"CNodeSelControl Member", u"Last Index");
-  visitor.TextMember(u"Mask", ToWideString(std::to_string(Mask)));
+  DescribeKeyGroup(visitor, u"CNodeSelControl Member", u"Last Index", LastIndex.value, Keys);
+  visitor.TextMember(u"Mask", NumberToWideString(Mask));
   CDataControl::DescribeMembers(visitor);
 }
 
 Result CNodeSelControl::ApplyControls(Time time) {
   if (const Result result = ApplySubControls(time); result != QV_S_OK) return result;
   const CSelKey* key = FollowKey(time);
-  if (CSelNode* node = GetTargetAs<CSelNode>()) {
+  if (auto* node = GetTargetAs<CSelNode>()) {
     const auto mask = static_cast<int32_t>(Mask);
     const int32_t shown = node->SelNodeNo;
     if (!key) node->SelNodeNo = shown & ~mask;

@@ -1,7 +1,5 @@
 #include "engine/controls/node/post_effect_control.h"
 
-#include <algorithm>
-
 #include "engine/controls/keys.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
@@ -66,7 +64,7 @@ void CPostEffectControl::DescribeMembers(CMemberVisitor& visitor) {
 
 Result CPostEffectControl::ApplyControls(Time time) {
   if (!Active) return QV_S_FALSE;
-  CPostEffect* effect = GetTargetAs<CPostEffect>();
+  auto* effect = GetTargetAs<CPostEffect>();
   if (!effect) return QV_E_INVALIDARG;
   if (Rows.size() != effect->Variables.size()) return QV_E_BADFORMAT;
   for (size_t row = 0; row < Rows.size(); ++row) {
@@ -77,13 +75,11 @@ Result CPostEffectControl::ApplyControls(Time time) {
 }
 
 Time CPostEffectControl::GetEndTime() const {
-  Time end = TIME_ZERO;
-  for (const CRow& row : Rows) end = std::max(end, GetLastKeyTime(row.Keys));
-  return end;
+  return GetLatestTrackTime(Rows, &CRow::Keys);
 }
 
 Result CPostEffectControl::EvaluateRow(Time time, size_t row, CVector4& value) {
-  const CPostEffect* effect = GetTargetAs<CPostEffect>();
+  const auto* effect = GetTargetAs<CPostEffect>();
   if (!effect) return QV_E_INVALIDARG;
   if (row >= Rows.size() || row >= effect->Variables.size()) return QV_E_OUTOFRANGE;
   value = AnimateVariable(time, Rows[row], effect->Variables[row].Data);

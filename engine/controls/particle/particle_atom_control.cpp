@@ -59,7 +59,7 @@ void CParticleAtomControl::DescribeLooks(CMemberVisitor& visitor) {
 
 Result CParticleAtomControl::ApplyControls(Time time) {
   if (!Active) return QV_S_FALSE;
-  CParticles* system = GetTargetAs<CParticles>();
+  auto* system = GetTargetAs<CParticles>();
   if (!system) return QV_E_INVALIDARG;
   if (const Result result = system->MakePool(); result.Failed()) return result;
   system->EmitterWorldPos = EmitterPos + system->WorldMatrix.Translation();
@@ -79,7 +79,7 @@ Result CParticleAtomControl::ApplyControls(Time time) {
 }
 
 Result CParticleAtomControl::EmitParticles(uint32_t count) {
-  CParticles* system = GetTargetAs<CParticles>();
+  auto* system = GetTargetAs<CParticles>();
   if (!system) return QV_E_BADFORMAT;
   if (const Result result = system->MakePool(); result.Failed()) return result;
   const ParticleSimulation simulation = SimulationOf(*system);

@@ -35,7 +35,7 @@ void CParticleEmitControl::DescribeMembers(CMemberVisitor& visitor) {
 
 Result CParticleEmitControl::ApplyControls(Time time) {
   if (!Active) return QV_S_FALSE;
-  CParticles* system = GetTargetAs<CParticles>();
+  auto* system = GetTargetAs<CParticles>();
   if (!system) return QV_E_INVALIDARG;
   if (!Times.empty()) LastCtrlTime = ScaleTime(time);
   if (!FindSwitching(MapRepeatTime(time))) {

@@ -52,6 +52,7 @@ class CFillTransformControl : public CStyleControl<Class, Name, KeyName, CFillTr
   }
 };
 
+// Moves the gradient of a fill.
 class CGradientFillStyleControl
     : public CFillTransformControl<CGradientFillStyleControl, "CGradientFillStyleControl",
                                    "CGradientFillStyleKey", CGradientFillStyle> {
@@ -63,6 +64,7 @@ class CGradientFillStyleControl
   }
 };
 
+// Moves the bitmap of a fill.
 class CBitmapFillStyleControl
     : public CFillTransformControl<CBitmapFillStyleControl, "CBitmapFillStyleControl", "CBitmapFillStyleKey",
                                    CBitmapFillStyle> {

@@ -41,10 +41,10 @@ class CStyleControl : public Stored<Class, CDataControl, Name, 1, 2> {
     }
 
     void DescribeMembers(CMemberVisitor& visitor) {
-      DescribeValues(visitor, u"TransitionTime");
+      DescribeFields(visitor, u"TransitionTime");
       CTransitionKey::DescribeMembers(visitor);
     }
-    void DescribeValues(CMemberVisitor& visitor, std::u16string_view transitionTimeName) {
+    void DescribeFields(CMemberVisitor& visitor, std::u16string_view transitionTimeName) {
       CTimeKey::DescribeMembers(visitor);
       Values::ForEachField([&](auto name, auto field) { visitor.Member(name, &(this->*field)); });
       visitor.Member(transitionTimeName, &TransitionTime);
@@ -99,7 +99,7 @@ class CStyleControl : public Stored<Class, CDataControl, Name, 1, 2> {
     for (uint32_t index = 0; index < Keys.size(); ++index) {
       Key& key = Keys[index];
       visitor.OpenElement(index);
-      key.DescribeValues(visitor, timeName);
+      key.DescribeFields(visitor, timeName);
       if (!typeName.empty() && key.TransitionType < ETransitionType::TT_LINEAR)
         visitor.TextMember(typeName, u"TT_NONE");
       else visitor.EnumMember(typeName, key.TransitionType, TRANSITION_NAMES);

@@ -48,6 +48,8 @@ SpringActivity GetSpringActivity(Time time, std::span<const CSpringKey> keys);
 class CSpringStateKeyControl
     : public Stored<CSpringStateKeyControl, CSpringStateBaseControl, "CSpringStateKeyControl", 1, 0> {
  public:
+  using CSpringKey = QV::CSpringKey;
+
   std::vector<CSpringKey> WeightKeys;
 
   void Transfer(Record& record) override;
@@ -70,7 +72,7 @@ class CSpringStateClipControl
 
  protected:
   // A marked source marks the control, unlike in other families.
-  unsigned ChannelRules() const override { return CClip::ChannelRules() & ~Parts::Unmerged; }
+  unsigned ChannelRules() const override { return Parts::Evaluated | Parts::Unresolved; }
 
  private:
   Result EvaluateClip(size_t index, Time time, SpringActivity& activity) const;

@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "engine/core/time.h"
@@ -92,6 +93,15 @@ KeyMatch FindKeyInterval(Time time, std::span<const Key> keys, size_t& cursor, K
   if (match != KeyMatch::Forward) return match;
   cursor = interval.Next;
   return interval.Previous == interval.Next ? KeyMatch::OnKey : match;
+}
+
+// Puts a key at the nearest frame, in place of one that is there.
+template <typename Key>
+void InsertKey(std::vector<Key>& keys, Key key, float framesPerSecond) {
+  key.Time = SnapTimeToFrame(key.Time, framesPerSecond);
+  const auto place = std::ranges::lower_bound(keys, key.Time, {}, &Key::Time);
+  if (place != keys.end() && place->Time == key.Time) *place = std::move(key);
+  else keys.insert(place, std::move(key));
 }
 
 }  // namespace QV

@@ -29,7 +29,12 @@ class CExCntData : public Stored<CExCntData, CCarriedData, "CExCntData", 2, 0> {
 class CExternalFileFlag : public Stored<CExternalFileFlag, CCarriedData, "CExternalFileFlag", 1, 0> {};
 
 // Stored under another class's name, which a line break keeps apart.
-class CGlue : public Stored<CGlue, CCarriedData, "CRTSClipControl\n", 1, 0> {};
+class CGlue : public Stored<CGlue, CCarriedData, "CGlue", 1, 0> {
+ public:
+  static constexpr std::string_view STORED_NAME = "CRTSClipControl\n";
+
+  std::string_view StoredName() const override { return STORED_NAME; }
+};
 
 // Which program made the content.
 class CVersionData : public Stored<CVersionData, CCarriedData, "CVersionData", 2, 0> {

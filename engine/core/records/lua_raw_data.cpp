@@ -28,9 +28,9 @@ void CLuaRawData::Transfer(Record& record) {
 
 void CLuaRawData::ForEachPart(Parts& parts) {
   CRawData::ForEachPart(parts);
-  parts.Own(ExtraObject);
-  parts.Own(ExtraObjects);
-  parts.Own(LinkedObjects);
+  parts.Own(ExtraObject, Parts::Unresolved);
+  parts.Own(ExtraObjects, Parts::Unresolved);
+  parts.Own(LinkedObjects, Parts::Unresolved);
   for (CCustomValue& value : Values) value.ForEachPart(parts);
 }
 

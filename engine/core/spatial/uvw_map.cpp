@@ -72,7 +72,7 @@ void CUvwMap::TransferInline(Record& record) {
 
 void CUvwMap::ForEachPart(Parts& parts) {
   CTamor::ForEachPart(parts);
-  parts.Own(UvwMapData);
+  parts.Own(UvwMapData, Parts::Unresolved);
 }
 
 void CUvwMap::DescribeMembers(CMemberVisitor& visitor) {

@@ -103,8 +103,8 @@ void CCharacterData::TransferScales(Record& record) {
 
 void CCharacterData::ForEachPart(Parts& parts) {
   CCustomData::ForEachPart(parts);
-  parts.Own(SubObject1, Parts::SharedByCopy);
-  parts.Own(SubObject2, Parts::SharedByCopy);
+  parts.Own(SubObject1, Parts::SharedByCopy | Parts::Unresolved);
+  parts.Own(SubObject2, Parts::SharedByCopy | Parts::Unresolved);
   OriginScaleMap.ForEachPart(parts);
   ScaleRatio.ForEachPart(parts);
   TempScaleMap.ForEachPart(parts);

@@ -69,7 +69,7 @@ void CDeformData::Transfer(Record& record) {
 
 void CDeformData::ForEachPart(Parts& parts) {
   CCustomData::ForEachPart(parts);
-  for (CPointer<CBase>& object : OwnedObjects) parts.Own(object);
+  for (CPointer<CBase>& object : OwnedObjects) parts.Own(object, Parts::Unresolved);
   for (ContourInfo& contour : HeadMesh.FeatureInfo) {
     parts.Refer(contour.Key);
     parts.Refer(contour.Node);

@@ -31,9 +31,7 @@ void CMoGraphInfo::CInfoKey::DescribeMembers(CMemberVisitor& visitor) {
 
 void CMoGraphInfo::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CMoGraphInfo Member");
-  visitor.Open(u"Info Keys");
-  DescribeKeys(visitor, InfoKeys);
-  visitor.Close();
+  DescribeKeys(visitor, u"Info Keys", InfoKeys);
   visitor.Close();
   CCustomData::DescribeMembers(visitor);
 }

@@ -47,16 +47,12 @@ void CSpringCtrlData::SpringNodeData::DescribeMembers(CMemberVisitor& visitor) {
   for (uint32_t i = 0; i < CnntNodeNames.size(); ++i)
     visitor.Member(NumberToWideString(i), &CnntNodeNames[i]);
   visitor.Close();
-  visitor.Open(u"Spring Control Data");
-  DescribeKeys(visitor, SpringControlData);
-  visitor.Close();
+  DescribeKeys(visitor, u"Spring Control Data", SpringControlData);
 }
 
 void CSpringCtrlData::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CSpringCtrlData Members");
-  visitor.Open(u"Spring Data");
-  DescribeKeys(visitor, SpringDataList);
-  visitor.Close();
+  DescribeKeys(visitor, u"Spring Data", SpringDataList);
   visitor.Close();
   CCustomData::DescribeMembers(visitor);
 }

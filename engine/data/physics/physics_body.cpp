@@ -1,5 +1,6 @@
 #include "engine/data/physics/physics_body.h"
 
+#include "engine/controls/work.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
@@ -43,7 +44,7 @@ void CPhysicsBody::ForEachPart(Parts& parts) {
   CControl::ForEachPart(parts);
   parts.Own(EvaluatedObjects, Parts::SharedByCopy | Parts::Evaluated);
   parts.Own(AttachedObjects, Parts::SharedByCopy);
-  for (const CTamor* object : EvaluatedObjects) parts.Work(CountMeshValues(object) / Parts::VALUES_PER_STEP);
+  for (const CTamor* object : EvaluatedObjects) CountValues(parts, CountMeshValues(object));
 }
 
 void CPhysicsBody::DescribeMembers(CMemberVisitor& visitor) {

@@ -8,7 +8,7 @@
 namespace QV {
 
 // Makes its target a body for the host's simulation. It writes nothing into the target: evaluating it runs
-// its own controls and those of its EvaluatedObjects. A copy shares the objects of both lists.
+// its own controls and those of its EvaluatedObjects.
 class CPhysicsBody : public Stored<CPhysicsBody, CControl, "CPhysicsBody", 1, 2> {
  public:
   bool BodyActive = false;  // takes part in the simulation, whether or not the control is Active
@@ -23,7 +23,7 @@ class CPhysicsBody : public Stored<CPhysicsBody, CControl, "CPhysicsBody", 1, 2>
   float RigidAngularDamping = 0;
   float RigidMargin = 0.04f;
   std::vector<CPointer<CTamor>> EvaluatedObjects;  // null where a file had no such object
-  std::vector<CPointer<CBase>> AttachedObjects;
+  std::vector<CPointer<CBase>> AttachedObjects;    // a copy shares the objects of both lists
 
   void Transfer(Record& record) override;
   void ForEachPart(Parts& parts) override;

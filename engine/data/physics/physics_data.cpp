@@ -77,7 +77,7 @@ void CPhysicsData::TransferSpring(Record& record) {
 void CPhysicsData::ForEachPart(Parts& parts) {
   CCustomData::ForEachPart(parts);
   parts.Refer(ConstraintTarget);
-  parts.Own(AttachedObjects, Parts::SharedByCopy);
+  parts.Own(AttachedObjects, Parts::SharedByCopy | Parts::Unresolved);
 }
 
 void CPhysicsData::DescribeMembers(CMemberVisitor& visitor) {

@@ -44,9 +44,7 @@ void CPhysicsRagdollData::Transfer(Record& record) {
 void CPhysicsRagdollData::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CPhysicsRagdollData Member");
   visitor.Member(u"ActiveRagdoll", &ActiveRagdoll);
-  visitor.Open(u"BoneTable");
-  DescribeKeys(visitor, BoneTable);
-  visitor.Close();
+  DescribeKeys(visitor, u"BoneTable", BoneTable);
   visitor.Close();
   CCustomData::DescribeMembers(visitor);
 }

@@ -1,9 +1,9 @@
 #include "engine/data/physics/replay_controls.h"
 
-#include <algorithm>
 #include <array>
 
 #include "engine/controls/keys.h"
+#include "engine/controls/work.h"
 #include "engine/core/parts.h"
 #include "engine/data/physics/constraints.h"
 #include "engine/data/physics/physics_body.h"
@@ -37,17 +37,13 @@ void CPhysicsRopeConstraintControl::Transfer(Record& record) {
 
 void CPhysicsRopeConstraintControl::ForEachPart(Parts& parts) {
   CDataControl::ForEachPart(parts);
-  size_t nodes = 0;
-  for (const CXYZBufferKey& key : XYZBufferKeys) nodes = std::max(nodes, key.XYZBuffer.size());
-  parts.Work(nodes / Parts::VALUES_PER_STEP);
+  CountValues(parts, GetLongestSize(XYZBufferKeys, &CXYZBufferKey::XYZBuffer));
 }
 
 void CPhysicsRopeConstraintControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CPhysicsRopeConstraintControl Member");
   visitor.Member(u"LastIndex", &LastIndex);
-  visitor.Open(u"XYZBuffer Keys");
-  DescribeKeys(visitor, XYZBufferKeys);
-  visitor.Close();
+  DescribeKeys(visitor, u"XYZBuffer Keys", XYZBufferKeys);
   visitor.Close();
   CDataControl::DescribeMembers(visitor);
 }
@@ -91,9 +87,7 @@ void CPhysicsRigidStateControl::Transfer(Record& record) {
 void CPhysicsRigidStateControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CPhysicsRigidStateControl Member");
   visitor.Member(u"LastIndex", &LastIndex);
-  visitor.Open(u"State Keys");
-  DescribeKeys(visitor, StateKeys);
-  visitor.Close();
+  DescribeKeys(visitor, u"State Keys", StateKeys);
   visitor.Close();
   CDataControl::DescribeMembers(visitor);
 }

@@ -3,6 +3,7 @@
 #include <functional>
 #include <vector>
 
+#include "engine/controls/keys.h"
 #include "engine/core/animation/data_control.h"
 #include "engine/core/animation/time_key.h"
 #include "engine/core/buffer.h"
@@ -18,11 +19,6 @@ class CReplayControl : public CDataControl {
   int32_t LastIndex = 0;  // of the key that was found last
 
  protected:
-  template <typename Key>
-  bool HasBegun(Time time, const std::vector<Key>& keys) const {
-    return !keys.empty() && ScaleTime(time) >= keys.front().Time;
-  }
-
   // The target searches its new keys from the first.
   Result Assign(CReplayControl& target, ReleaseList& released, const std::function<void()>& assignment) const;
 };
@@ -50,7 +46,7 @@ class CPhysicsRopeConstraintControl
   Result ApplyControls(Time time) override;
   Result ApplyData() override;
   Time GetEndTime() const override;
-  bool IsDefinedAt(Time time) const override { return HasBegun(time, XYZBufferKeys); }
+  bool IsDefinedAt(Time time) const override { return HasReachedKeys(ScaleTime(time), XYZBufferKeys); }
 };
 
 // Switches the RigidState of a CPhysicsBody.
@@ -75,7 +71,7 @@ class CPhysicsRigidStateControl
   Result ApplyControls(Time time) override;
   Result ApplyData() override;
   Time GetEndTime() const override;
-  bool IsDefinedAt(Time time) const override { return HasBegun(time, StateKeys); }
+  bool IsDefinedAt(Time time) const override { return HasReachedKeys(ScaleTime(time), StateKeys); }
 };
 
 }  // namespace QV

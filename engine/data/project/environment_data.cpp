@@ -46,7 +46,7 @@ void CLightData::Transfer(Record& record) {
 
 void CLightData::ForEachPart(Parts& parts) {
   CCustomData::ForEachPart(parts);
-  parts.Own(HeldObject);
+  parts.Own(HeldObject, Parts::Unresolved);
 }
 
 void CPostEffectData::Transfer(Record& record) {
@@ -68,9 +68,7 @@ void CPostEffectData::CVariable::DescribeMembers(CMemberVisitor& visitor) {
 
 void CPostEffectData::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CPostEffectData Member");
-  visitor.Open(u"Variables");
-  DescribeKeys(visitor, Variables);
-  visitor.Close();
+  DescribeKeys(visitor, u"Variables", Variables);
   visitor.Close();
   CCustomData::DescribeMembers(visitor);
 }

@@ -65,9 +65,7 @@ void CTalkData::Transfer(Record& record) {
 
 void CTalkData::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CTalkData Member");
-  visitor.Open(u"CExtendKeys");
-  DescribeKeys(visitor, CExtendKeys);
-  visitor.Close();
+  DescribeKeys(visitor, u"CExtendKeys", CExtendKeys);
   visitor.Close();
   CTalkCustomData::DescribeMembers(visitor);
 }
@@ -86,8 +84,8 @@ void CTalkLayer::Transfer(Record& record) {
 
 void CTalkLayer::ForEachPart(Parts& parts) {
   CTalkCustomData::ForEachPart(parts);
-  parts.Own(FirstObjects);
-  parts.Own(SecondObjects);
+  parts.Own(FirstObjects, Parts::Unresolved);
+  parts.Own(SecondObjects, Parts::Unresolved);
 }
 
 bool CTalkLayer::HasContent() {
@@ -105,7 +103,7 @@ void CTalkClip::Transfer(Record& record) {
 
 void CTalkClip::ForEachPart(Parts& parts) {
   CTalkCustomData::ForEachPart(parts);
-  parts.Own(ClipObjects, Parts::SharedByCopy);
+  parts.Own(ClipObjects, Parts::SharedByCopy | Parts::Unresolved);
 }
 
 void CTalkClip::DescribeMembers(CMemberVisitor& visitor) {

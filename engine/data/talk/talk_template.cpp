@@ -53,7 +53,7 @@ void CTalkTemplateCollection::Transfer(Record& record) {
 
 void CTalkTemplateCollection::ForEachPart(Parts& parts) {
   CCustomData::ForEachPart(parts);
-  parts.Own(Templates, Parts::SharedByCopy);
+  parts.Own(Templates, Parts::SharedByCopy | Parts::Unresolved);
 }
 
 }  // namespace QV

@@ -1,7 +1,6 @@
 #include "engine/scene/cameras/camera_switcher_control.h"
 
-#include <algorithm>
-
+#include "engine/core/animation/key_search.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
@@ -33,9 +32,7 @@ void CCameraSwitcherControl::ForEachPart(Parts& parts) {
 
 void CCameraSwitcherControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CCameraSwitcherControl Member");
-  visitor.Open(u"CCameraSwitcherControl Keys");
-  DescribeKeys(visitor, Keys);
-  visitor.Close();
+  DescribeKeys(visitor, u"CCameraSwitcherControl Keys", Keys);
   visitor.ObjectMember(u"UpdateCamera", UpdateCamera.value);
   visitor.Member(u"LastIndex", &LastIndex.value);
   visitor.Close();
@@ -43,10 +40,7 @@ void CCameraSwitcherControl::DescribeMembers(CMemberVisitor& visitor) {
 }
 
 void CCameraSwitcherControl::SetKey(CCameraKey key, float framesPerSecond) {
-  key.Time = SnapTimeToFrame(key.Time, framesPerSecond);
-  const auto place = std::ranges::lower_bound(Keys, key.Time, {}, &CTimeKey::Time);
-  if (place != Keys.end() && place->Time == key.Time) *place = key;
-  else Keys.insert(place, key);
+  InsertKey(Keys, key, framesPerSecond);
   Modified = true;
 }
 

@@ -52,12 +52,6 @@ Result CGroupShape::ResolveReferences(const CLoadContext& context) {
   return CNode::ResolveReferences(context);
 }
 
-void CGroupShape::ReleaseInstances() {
-  for (const CPointer<CShapeInstance>& instance : ShapeInstances) {
-    if (instance && instance->Parent == this) instance->SetParent(nullptr);
-  }
-}
-
 Result CGroupShape::AssignTo(CBase* target, ReleaseList& released) {
   if (target == this) return QV_S_OK;
   auto* group = dynamic_cast<CGroupShape*>(target);

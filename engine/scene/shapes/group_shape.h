@@ -42,7 +42,6 @@ class CGroupShape : public Stored<CGroupShape, CNode, "CGroupShape", 1, 2> {
   Result ComputeBoundInFrame(const CMatrix4& frame, CBound& bound);  // of the instances; none: no change
 
  private:
-  void ReleaseInstances();
   Result UpdateShapeBounds();
   const CShape* GetShownShape(const CShapeInstance* instance) const;  // null when there is nothing to show
 };

@@ -18,7 +18,7 @@ void Older::CHeightMap::Transfer(Record& record) {
 
 void Older::CHeightMap::ForEachPart(Parts& parts) {
   CTamor::ForEachPart(parts);
-  parts.Own(Child);
+  parts.Own(Child, Parts::Unresolved);
 }
 
 }  // namespace QV

@@ -16,7 +16,7 @@ void CQuadTree::Transfer(Record& record) {
 
 void CQuadTree::ForEachPart(Parts& parts) {
   CTamor::ForEachPart(parts);
-  for (CPointer<CBase>& child : Children) parts.Own(child);
+  for (CPointer<CBase>& child : Children) parts.Own(child, Parts::Unresolved);
 }
 
 }  // namespace QV

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <algorithm>
 #include <vector>
 
 #include "engine/core/animation/time_key.h"
@@ -14,23 +13,18 @@ namespace QV::Testing {
 using Vector = CVector3<float>;
 using enum ETransitionType;
 
-template <typename... Values>
-Bytes Pack(const Values&... values) {
-  ByteWriter writer;
-  (writer << ... << values);
-  return writer.bytes;
-}
-
 // With their number in front.
 template <typename... Values>
 Bytes List(const Values&... values) {
   return Pack(int32_t{sizeof...(values)}, values...);
 }
 
-// The levels up to CDataControl's; the old ones have a start in the place of the Weight.
-inline Bytes DataLevels(float frequency = 1) {
-  return Pack(ControlLevels(frequency), 2, 0);
+// With the level of a base that stores nothing but its version.
+inline Bytes FamilyLevels(float frequency = 1) {
+  return Pack(DataLevels(frequency), 2, 0);
 }
+
+// As DataLevels, with a start in the place of the Weight.
 inline Bytes OldDataLevels(float start, float frequency = 1) {
   return Pack(2, 0, 0, 0, 0, /* CControl */ 2, 0, 0, start, 0.f, 0.f, frequency, true, 0, 0, 2, 0);
 }
@@ -51,12 +45,6 @@ std::vector<Time> TimesOf(const std::vector<Key>& keys) {
   std::vector<Time> times;
   for (const Key& key : keys) times.push_back(key.Time);
   return times;
-}
-
-// Whether an object without parts saves these bytes as its last ones.
-inline bool SavesAs(CBase* object, const Bytes& last) {
-  const Bytes file = SaveRoot(object);
-  return file.size() > last.size() && std::equal(last.rbegin(), last.rend(), file.rbegin());
 }
 
 // A new object that the control animates, evaluated at a time.

@@ -32,6 +32,9 @@ inline Bytes ControlLevels(float frequency = 1, uint64_t target = 0) {
 inline Bytes TransformLevels(float frequency = 1, uint64_t target = 0) {
   return (ByteWriter() << ControlLevels(frequency, target) << 2 << 2 << 0).bytes;
 }
+inline Bytes DataLevels(float frequency = 1, uint64_t target = 0) {
+  return Pack(ControlLevels(frequency, target), 2, 0);
+}
 
 // Loads a control from what its own level stores; other records may follow.
 template <typename T>

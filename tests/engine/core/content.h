@@ -1,11 +1,13 @@
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <cstring>
 #include <initializer_list>
 #include <span>
 #include <string_view>
+#include <type_traits>
 #include <vector>
 
 #include "base/byte_source.h"
@@ -45,6 +47,22 @@ class ByteWriter {
   }
 };
 
+// Values as they are stored; a literal becomes a wide text with its length.
+template <typename... Values>
+Bytes Pack(const Values&... values) {
+  ByteWriter writer;
+  const auto put = [&writer]<typename T>(const T& value) {
+    if constexpr (std::is_array_v<T>) {
+      writer << static_cast<uint32_t>(sizeof value - 1);
+      for (const char letter : std::string_view(value)) writer << static_cast<char16_t>(letter);
+    } else {
+      writer << value;
+    }
+  };
+  (put(values), ...);
+  return writer.bytes;
+}
+
 // The record of an object that has only the base level and what is given.
 inline Bytes MakeRecord(std::string_view className, uint64_t identifier, const Bytes& levels) {
   ByteWriter base;
@@ -80,6 +98,12 @@ inline Bytes SaveRoot(CBase* root) {
   CStream stream;
   static_cast<void>(stream.AddRoot(root));
   return Save(stream);
+}
+
+// Whether an object without parts saves these bytes as its last ones.
+inline bool SavesAs(CBase* object, const Bytes& last) {
+  const Bytes file = SaveRoot(object);
+  return file.size() > last.size() && std::equal(last.rbegin(), last.rend(), file.rbegin());
 }
 
 inline Result Load(CStream& stream, std::span<const std::byte> bytes, uint32_t sections = PARSE_ALL,

@@ -13,25 +13,10 @@
 #include "engine/core/member_visitor.h"
 #include "engine/core/records/custom_data.h"
 #include "tests/engine/core/content.h"
+#include "tests/engine/core/copies.h"
 
 // Data records written by hand, in files that also have four objects to link to, named A to D.
 namespace QV::Testing {
-
-// Values as they are stored; a literal becomes a wide text with its length.
-template <typename... Values>
-Bytes Put(const Values&... values) {
-  ByteWriter writer;
-  const auto put = [&writer]<typename T>(const T& value) {
-    if constexpr (std::is_array_v<T>) {
-      writer << static_cast<uint32_t>(sizeof value - 1);
-      for (const char letter : std::string_view(value)) writer << static_cast<char16_t>(letter);
-    } else {
-      writer << value;
-    }
-  };
-  (put(values), ...);
-  return writer.bytes;
-}
 
 inline Bytes Floats(int first, int last) {
   ByteWriter writer;
@@ -123,10 +108,10 @@ class RecordFile {
   explicit RecordFile(const Bytes& levels, std::string_view className = T::Info.name) {
     RegisterCoreClasses();
     ByteWriter scene;
-    scene.Name("_Root") << MakeRecord(className, 1, Put(2, 3, NOWHERE, levels));
+    scene.Name("_Root") << MakeRecord(className, 1, Pack(2, 3, NOWHERE, levels));
     for (const char name : {'A', 'B', 'C', 'D'}) {
       const Bytes group =
-          Put(2, 1, Wide(name), 1, static_cast<char16_t>(name), 2, 1, NOWHERE, NOWHERE, NOWHERE, 1, 0, 0);
+          Pack(2, 1, Wide(name), 1, static_cast<char16_t>(name), 2, 1, NOWHERE, NOWHERE, NOWHERE, 1, 0, 0);
       scene.Name("_Root").Name("CGroupData") << static_cast<uint32_t>(group.size()) << group;
     }
     result = Load(stream, MakeFile({}, {}, {}, scene.bytes), PARSE_ALL, 0);
@@ -144,10 +129,10 @@ class RecordFile {
 
   void ExpectSaved(Bytes levels) const {
     for (const char name : {'A', 'B', 'C', 'D'}) {
-      while (const auto link = std::ranges::search(levels, Put(Wide(name))))
-        std::ranges::copy(Put(Object(name)->KestID), link.begin());
+      while (const auto link = std::ranges::search(levels, Pack(Wide(name))))
+        std::ranges::copy(Pack(Object(name)->KestID), link.begin());
     }
-    const Bytes expected = MakeRecord(T::Info.name, (*this)->KestID, Put(2, 3, NOWHERE, levels));
+    const Bytes expected = MakeRecord(T::Info.name, (*this)->KestID, Pack(2, 3, NOWHERE, levels));
     const Bytes file = SaveRoot(&**this);
     const auto record = file.begin() + 15 + 4 * 4 + 9;
     EXPECT_EQ(Bytes(record, record + (*this)->GetSaveSize()), expected);
@@ -156,22 +141,6 @@ class RecordFile {
  private:
   CStream stream;
 };
-
-// A clone whose links have been led to the copies: those of its parts, and those that the map has already.
-template <typename T>
-CPointer<T> CloneOf(T& object, PointerMap map = {}) {
-  CPointer<CBase> clone;
-  EXPECT_EQ(object.CloneWithMap(clone, map), QV_S_OK);
-  EXPECT_EQ(CBase::RemapReferencesInTree(clone, map), QV_S_OK);
-  return static_cast<T*>(clone.Get());
-}
-
-template <typename T>
-CPointer<T> CopyOf(T& object) {
-  CPointer<CBase> copy;
-  EXPECT_EQ(object.CreateCopy(copy), QV_S_OK);
-  return static_cast<T*>(copy.Get());
-}
 
 // A row in the history of a level: fields that the versions from `first` to `last` store.
 struct Fields {
@@ -189,17 +158,17 @@ struct History {
   Bytes baseLevels = {};
 
   Bytes StoredAt(int32_t version) const {
-    Bytes bytes = Put(baseLevels, version / 100, version % 100);
+    Bytes bytes = Pack(baseLevels, version / 100, version % 100);
     for (const Fields& row : rows) {
-      if (row.first <= version && version <= row.last) bytes = Put(bytes, row.stored);
+      if (row.first <= version && version <= row.last) bytes = Pack(bytes, row.stored);
     }
     return bytes;
   }
   Bytes SavedAfter(int32_t version) const {
-    Bytes bytes = Put(baseLevels, newest / 100, newest % 100);
+    Bytes bytes = Pack(baseLevels, newest / 100, newest % 100);
     for (const Fields& row : rows) {
       if (row.last == NOW)
-        bytes = Put(bytes, row.givenSince.value_or(row.first) <= version ? row.stored : row.otherwise);
+        bytes = Pack(bytes, row.givenSince.value_or(row.first) <= version ? row.stored : row.otherwise);
     }
     return bytes;
   }
@@ -216,7 +185,7 @@ void ExpectHistory(const History& history, std::string_view outline) {
 
     for (size_t place = 0; place + 4 <= stored.size(); place += version == history.newest ? 1 : 7) {
       Bytes damaged = stored;
-      std::ranges::copy(Put(place % 2 ? INT32_MAX : -1), &damaged[place]);
+      std::ranges::copy(Pack(place % 2 ? INT32_MAX : -1), &damaged[place]);
       const RecordFile<T> file(damaged);
       EXPECT_NE(file.result, QV_E_OUTOFMEMORY);
       if (file.result.Failed()) continue;

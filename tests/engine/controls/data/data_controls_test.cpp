@@ -149,11 +149,11 @@ TEST_F(DataControls, SelectorAsksClipsThroughTheirTimeline) {
 
 // The second link leads to an object of another class, the third to none.
 ByteWriter WithSources(int major, int minor) {
-  return DataLevels() << major << minor << 3 << uint64_t{2} << uint64_t{3} << uint64_t{4};
+  return ByteWriter() << DataLevels() << major << minor << 3 << uint64_t{2} << uint64_t{3} << uint64_t{4};
 }
 Bytes SourceRecords() {
   RegisterClasses<CProbe, CDataDescriptionControl>();
-  return (ByteWriter() << MakeRecord("CProbe", 2, DataLevels().bytes)
+  return (ByteWriter() << MakeRecord("CProbe", 2, DataLevels())
                        << MakeRecord("CDataDescriptionControl", 3,
                                      (ByteWriter() << ControlLevels() << 1 << 0 << 0).bytes))
       .bytes;

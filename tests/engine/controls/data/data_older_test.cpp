@@ -15,13 +15,12 @@ using namespace Testing;
 TEST(OlderDataControls, WriteTheirOldLayouts) {
   const auto switcher = MakeObject<CDataSwitcherControl>();
   switcher->Keys = {{{99.5f}, 1}};
-  EXPECT_TRUE(IsSavedWith(switcher, ByteWriter() << 1 << 0 << 0 << 1 << 99.5f << 1 << 1));
+  EXPECT_TRUE(SavesAs(switcher, Pack(1, 0, 0, 1, 99.5f, 1, 1)));
 
   const auto clips = MakeObject<CDataClipControl>();
   clips->Clips = {ClipAt(10.5f, 3, 4)};
-  EXPECT_TRUE(IsSavedWith(clips, ByteWriter()
-                                     << 2 << 0 << 0 << 1 << 10.5f << 1 << 2 << 0 << 1.f << 3 << 1 << 0.f
-                                     << 0.f << 200.f << 4.f << 0.f << false << 0 << false << 0));
+  EXPECT_TRUE(SavesAs(
+      clips, Pack(2, 0, 0, 1, 10.5f, 1, 2, 0, 1.f, 3, 1, 0.f, 0.f, 200.f, 4.f, 0.f, false, 0, false, 0)));
 }
 
 TEST(OlderDataControls, EvaluateAfterALoad) {

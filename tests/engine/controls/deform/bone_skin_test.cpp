@@ -1,26 +1,5 @@
-#include <cstdlib>
-#include <new>
-
 #include "tests/engine/controls/deform/fixture.h"
-
-namespace {
-size_t allocations = 0;
-}
-
-void* operator new(size_t size, const std::nothrow_t&) noexcept {
-  ++allocations;
-  return std::malloc(size);
-}
-void* operator new(size_t size) {
-  if (void* block = operator new(size, std::nothrow)) return block;
-  throw std::bad_alloc();
-}
-void operator delete(void* block) noexcept {
-  std::free(block);
-}
-void operator delete(void* block, size_t) noexcept {
-  std::free(block);
-}
+#include "tests/engine/core/allocations.h"
 
 namespace QV::Testing {
 namespace {
@@ -139,19 +118,18 @@ TEST_F(Deform, SkinOfACloneFollowsTheClonedBones) {
 }
 
 TEST_F(Deform, AllocatesNothingInAFrameNorForEachLoadedVertex) {
+  if (!CanCountAllocations()) GTEST_SKIP();
   const Character character(20'000, 10, 1, 4, 2);
   character.Mesh->WorldMatrix = {};
   BindToLattice(*character.Mesh, *MakeObject<CFFDData>());
   Evaluate(*character.Mesh);
-  size_t before = allocations;
-  const Result result = character.Mesh->ApplyControls(500);
-  EXPECT_EQ(allocations, before);
+  Result result = QV_E_FAIL;
+  EXPECT_EQ(CountAllocations([&] { result = character.Mesh->ApplyControls(500); }), 0u);
   EXPECT_EQ(result, QV_S_OK);
 
   const Bytes file = SaveRoot(character.Root);
-  before = allocations;
-  const auto loaded = LoadRoot<CNode>(file);
-  EXPECT_LT(allocations - before, 500u);
+  CPointer<CNode> loaded;
+  EXPECT_LT(CountAllocations([&] { loaded = LoadRoot<CNode>(file); }), 500u);
   ASSERT_TRUE(loaded);
   const auto* skin = static_cast<CBoneSkinControl*>(loaded->FindByName({.Class = &CBoneSkinControl::Info}));
   EXPECT_TRUE(
@@ -159,7 +137,7 @@ TEST_F(Deform, AllocatesNothingInAFrameNorForEachLoadedVertex) {
 }
 
 TEST_F(Deform, SkinSortsLoadedWeightsByExchanges) {
-  ByteWriter levels = DataLevels(2, 3) << 0 << 0 << 1 << 2;
+  ByteWriter levels = DeformLevels(2, 3) << 0 << 0 << 1 << 2;
   levels << 3 << 0.2f << 0.5f << 0.3f << uint8_t{4} << uint8_t{7} << uint8_t{9};
   levels << 3 << 0.2f << 0.2f << 0.6f << uint8_t{1} << uint8_t{2} << uint8_t{3} << 0;
   const auto skin = LoadControl<CBoneSkinControl>(levels.bytes);
@@ -203,7 +181,7 @@ TEST_F(StoredSkin, EveryLayoutGivesTheSameVertices) {
   xforms << 2 << Shift(-1, 0, 0) << Shift(0, -2, 0);
 
   // With a weight of 0, a vertex that isn't there, a bone that comes again and one that is missing.
-  ByteWriter table = DataLevels(2, 0, mesh->KestID) << 4;
+  ByteWriter table = DeformLevels(2, 0, mesh->KestID) << 4;
   table << FIRST << Shift(-1, 0, 0) << 4 << 2 << 0.5f << 1 << 0.f << -1 << 1.f << 0 << 0.25f;
   table << FIRST << Shift(9, 9, 9) << 1 << 1 << 1.f;
   table << 0x6000000 << Shift(9, 9, 9) << 1 << 1 << 1.f;
@@ -211,9 +189,9 @@ TEST_F(StoredSkin, EveryLayoutGivesTheSameVertices) {
 
   const ByteWriter poses = ByteWriter()
                            << 2 << Shift(6, 0, 0) << Shift(5, 2, 0) << 2 << Shift(5, 0, 0) << Shift(5, 0, 0);
-  for (const ByteWriter& levels : {table, DataLevels(2, 1, mesh->KestID) << xforms.bytes << weights.bytes,
-                                   DataLevels(2, 2, mesh->KestID) << xforms.bytes << 1 << weights.bytes,
-                                   DataLevels(2, 3, mesh->KestID) << poses.bytes << 1 << weights.bytes}) {
+  for (const ByteWriter& levels : {table, DeformLevels(2, 1, mesh->KestID) << xforms.bytes << weights.bytes,
+                                   DeformLevels(2, 2, mesh->KestID) << xforms.bytes << 1 << weights.bytes,
+                                   DeformLevels(2, 3, mesh->KestID) << poses.bytes << 1 << weights.bytes}) {
     const auto skin = LoadSkin(levels);
     ASSERT_TRUE(skin);
     ASSERT_EQ(skin->ReferenceBone.size(), 2u);
@@ -230,7 +208,7 @@ TEST_F(StoredSkin, EveryLayoutGivesTheSameVertices) {
 TEST_F(StoredSkin, ATableCostsItsOwnBytesHoweverLargeTheMesh) {
   constexpr uint32_t vertices = 20'000, named[] = {1, 2, 7, vertices - 2};
   mesh = MakeMesh(Points(vertices, {1, 2, 3}));
-  ByteWriter table = DataLevels(2, 0, mesh->KestID) << 1 << FIRST << Shift(1, 0, 0) << 4;
+  ByteWriter table = DeformLevels(2, 0, mesh->KestID) << 1 << FIRST << Shift(1, 0, 0) << 4;
   for (const uint32_t vertex : named) table << vertex << 1.f;
   const auto skin = LoadSkin(table, 0, 2000);
   ASSERT_TRUE(skin);
@@ -256,7 +234,7 @@ TEST_F(StoredSkin, ATableCostsItsOwnBytesHoweverLargeTheMesh) {
 
 TEST_F(StoredSkin, RefusesWeightsOfBonesThatAByteCannotNumber) {
   for (const uint32_t bones : {256, 257}) {
-    ByteWriter table = DataLevels(2, 0, mesh->KestID) << bones;
+    ByteWriter table = DeformLevels(2, 0, mesh->KestID) << bones;
     for (uint32_t i = 0; i < bones; ++i) table << SECOND + i << CMatrix4() << 1 << 0 << 0.001f;
     EXPECT_EQ(static_cast<bool>(LoadSkin(table, bones)), bones == 256);
   }

@@ -160,15 +160,15 @@ TEST_F(Lattice, ShapeIsBentEdgeByEdgeInItsOwnSpace) {
 
 TEST_F(Lattice, StoredLayouts) {
   const CBound box{{1, {2, 3, 4}, {5, 6, 7}, {8, 9, 10}}};
-  const auto old = LoadControl<CFFDData>((DataLevels(1, 0) << box << 3 << 4).bytes);
+  const auto old = LoadControl<CFFDData>((DeformLevels(1, 0) << box << 3 << 4).bytes);
   ASSERT_TRUE(old);
   EXPECT_EQ(std::tuple(old->Bounding, old->LatticeWidth, old->LatticeHeight), std::tuple(box, 3, 4));
   EXPECT_EQ(
-      LoadUnchanged<CFFDData>(DataLevels(1, 1) << box << 3 << 4 << 1 << 1.f << 2.f << 3.f)->StoredPoints,
+      LoadUnchanged<CFFDData>(DeformLevels(1, 1) << box << 3 << 4 << 1 << 1.f << 2.f << 3.f)->StoredPoints,
       (Points{{1, 2, 3}}));
 
   const Bytes key = (ByteWriter() << 1 << 0 << 40 << 1 << 0 << 1 << 50.f << 1 << 0).bytes;
-  const Bytes keyed = (DataLevels(1, 0) << 1 << key << 1 << 1.f << 2.f << 3.f).bytes;
+  const Bytes keyed = (DeformLevels(1, 0) << 1 << key << 1 << 1.f << 2.f << 3.f).bytes;
   const auto layer = LoadUnchanged<CFFDDataLayerControl>(ByteWriter() << keyed << 1 << 0 << 1 << uint64_t{0}
                                                                       << 1 << 1 << key << 0.5f);
   EXPECT_EQ(layer->ControlKeys.at(0).Points, (Points{{1, 2, 3}}));
@@ -183,12 +183,12 @@ TEST_F(Lattice, StoredLayouts) {
       LoadUnchanged<CFFDDataClipControl>(ByteWriter() << keyed << 1 << 1 << sources << 2 << false << true);
   EXPECT_THAT(clips->ControlStatic, testing::ElementsAre(0, 1));
 
-  const ByteWriter bending = DataLevels(1, 0)
+  const ByteWriter bending = DeformLevels(1, 0)
                              << uint64_t{0} << Shift(1, 2, 3) << 2 << 0 << 2 << 0.25f << 0.75f;
   EXPECT_EQ(LoadUnchanged<CFFDControl>(bending)->VertexWeight.Of<float>(1)[1], 0.75f);
   EXPECT_EQ(LoadUnchanged<CShapeFFDControl>(bending)->ParentLocal, Shift(1, 2, 3));
   EXPECT_FALSE(
-      LoadControl<CFFDControl>((DataLevels(1, 0) << uint64_t{0} << CMatrix4() << 2 << -1 << 0).bytes));
+      LoadControl<CFFDControl>((DeformLevels(1, 0) << uint64_t{0} << CMatrix4() << 2 << -1 << 0).bytes));
 }
 
 }  // namespace

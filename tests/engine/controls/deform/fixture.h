@@ -6,6 +6,7 @@
 #include "engine/core/core_classes.h"
 #include "tests/engine/controls/deform/character.h"
 #include "tests/engine/controls/scene.h"
+#include "tests/engine/core/copies.h"
 #include "tests/engine/core/math/near.h"
 
 namespace QV::Testing {
@@ -44,27 +45,16 @@ CPointer<Control> AddNew(CTamor& target) {
   return control;
 }
 
-template <typename T>
-CPointer<T> CloneOf(const T& object) {
-  PointerMap map;
-  CPointer<CBase> clone;
-  EXPECT_EQ(object.CloneWithMap(clone, map), QV_S_OK);
-  EXPECT_EQ(CBase::RemapReferencesInTree(clone, map), QV_S_OK);
-  return static_cast<T*>(clone.Get());
-}
-
 // The stored levels of a data control, up to the version of its own.
-inline ByteWriter DataLevels(int32_t major, int32_t minor, uint64_t target = 0) {
-  return ByteWriter() << ControlLevels(1, target) << 2 << 0 << major << minor;
+inline ByteWriter DeformLevels(int32_t major, int32_t minor, uint64_t target = 0) {
+  return ByteWriter() << DataLevels(1, target) << major << minor;
 }
 
 // Loads a control from its levels, which it has to write as they were.
 template <typename T>
 CPointer<T> LoadUnchanged(const ByteWriter& levels) {
   const CPointer<T> control = LoadControl<T>(levels.bytes);
-  const Bytes saved = SaveRoot(control);
-  EXPECT_TRUE(saved.size() > levels.bytes.size() &&
-              std::equal(levels.bytes.rbegin(), levels.bytes.rend(), saved.rbegin()));
+  EXPECT_TRUE(SavesAs(control, levels.bytes));
   return control;
 }
 

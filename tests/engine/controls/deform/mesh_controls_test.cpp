@@ -55,10 +55,10 @@ TEST_F(Deform, MorphAddsItsOffsetsByTheKeyedWeight) {
 
 TEST_F(Deform, MorphLayouts) {
   const Bytes values = (ByteWriter() << 1 << 1.f << 2.f << 3.f << 2 << 0.f << 1.f << 2).bytes;
-  const auto present = LoadUnchanged<CMorphControl>(DataLevels(2, 2) << values << 5 << 6);
+  const auto present = LoadUnchanged<CMorphControl>(DeformLevels(2, 2) << values << 5 << 6);
   EXPECT_EQ(present->MorphOffset, (Points{{1, 2, 3}}));
   EXPECT_THAT(present->WeightTime, ElementsAre(5, 6));
-  EXPECT_THAT(LoadControl<CMorphControl>((DataLevels(2, 1) << values << -99.5f << 99.5f).bytes)->WeightTime,
+  EXPECT_THAT(LoadControl<CMorphControl>((DeformLevels(2, 1) << values << -99.5f << 99.5f).bytes)->WeightTime,
               ElementsAre(-100, 100));
 
   ByteWriter oldest;
@@ -268,7 +268,7 @@ TEST_F(Deform, SeamLayouts) {
     const size_t linkBytes = minor == 0 ? 4 : 8;
     const Bytes seam = (ByteWriter() << sceneObject << 2 << minor << Bytes(2 * linkBytes) << lists).bytes;
     const auto control =
-        LoadControl<CConnectControl>((DataLevels(2, minor) << 0x80000002 << Bytes(linkBytes - 4)).bytes,
+        LoadControl<CConnectControl>((DeformLevels(2, minor) << 0x80000002 << Bytes(linkBytes - 4)).bytes,
                                      MakeRecord("CConnectData", 0x80000002, seam));
     ASSERT_TRUE(control && control->ConnectData);
     EXPECT_THAT(control->ConnectData->XYZIDs1, ElementsAre(4, 5));
@@ -278,18 +278,18 @@ TEST_F(Deform, SeamLayouts) {
 
 TEST_F(Deform, BlinkSoftBodyAndSelectionLayouts) {
   const auto blink = LoadUnchanged<CBlinkMorphControl>(
-      DataLevels(1, 0) << 1 << Bytes(12) << 1 << 40 << 1 << 0.5f << 1 << 7 << 1 << 8 << 1 << -1);
+      DeformLevels(1, 0) << 1 << Bytes(12) << 1 << 40 << 1 << 0.5f << 1 << 7 << 1 << 8 << 1 << -1);
   EXPECT_EQ(std::tuple(blink->GetEndTime(), blink->WeightData.at(0), blink->UpGroupVertexIndexs.at(0),
                        blink->DownGroupVertexIndexs.at(0)),
             std::tuple(40, 0.5f, 7, 8));
 
-  const auto soft = LoadUnchanged<CPhysicsSoftControl>(DataLevels(1, 0) << true << 1 << 40 << 1 << 1 << 1.f
-                                                                        << 2.f << 3.f << 1 << 7 << 1);
+  const auto soft = LoadUnchanged<CPhysicsSoftControl>(DeformLevels(1, 0) << true << 1 << 40 << 1 << 1 << 1.f
+                                                                          << 2.f << 3.f << 1 << 7 << 1);
   EXPECT_EQ(
       std::tuple(soft->GetEndTime(), soft->LocalXYZ.at(0).at(0).z, soft->XYZUpdate.at(0), soft->UpdateType),
       std::tuple(40, 3, 7, EUpdateType::UT_ListOnly));
 
-  EXPECT_EQ(LoadUnchanged<CMeshSelControl>(DataLevels(2, 0) << 40 << 2 << 1 << 5 << 6)->XYZSelBit.Words[1],
+  EXPECT_EQ(LoadUnchanged<CMeshSelControl>(DeformLevels(2, 0) << 40 << 2 << 1 << 5 << 6)->XYZSelBit.Words[1],
             6u);
 }
 

@@ -11,10 +11,6 @@
 namespace QV::Testing {
 namespace {
 
-Bytes FamilyLevels(float frequency = 1) {
-  return Pack(DataLevels(frequency), 2, 0);
-}
-
 CPointer<CMaterialAttributeControl> MakeFade(float from, float to) {
   auto control = MakeObject<CMaterialAttributeControl>();
   control->SelfKeys = {{At(0), from}, {At(1000), to}};

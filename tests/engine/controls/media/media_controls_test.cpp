@@ -204,10 +204,6 @@ TEST(AnmImageControl, KeepsWhateverAFileNamesAsItsTarget) {
   }
 }
 
-Bytes FamilyLevels(float frequency = 1) {
-  return Pack(DataLevels(frequency), 2, 0);
-}
-
 TEST(LightControl, FollowsItsFrequencyAndKeepsTheModifiedFlag) {
   const auto control = LoadPresent<CLightControl>(
       FamilyLevels(2), Pack(2, 4, 2, TransitionKey(0), 1, 0, Vector(), TransitionKey(1000), 1, 0,

@@ -9,12 +9,8 @@
 #include "engine/core/spatial/node.h"
 #include "engine/core/spatial/tri_mesh.h"
 #include "tests/engine/controls/scene.h"
+#include "tests/engine/core/allocations.h"
 #include "tests/engine/geometry/stored_level.h"
-
-#ifdef __SANITIZE_ADDRESS__
-extern "C" int __sanitizer_install_malloc_and_free_hooks(void (*)(const volatile void*, size_t),
-                                                         void (*)(const volatile void*));
-#endif
 
 namespace QV::Testing {
 namespace {
@@ -392,21 +388,15 @@ TEST_F(Morph, MeshGivesTheSameVerticesWhenLoadedAndWhenCloned) {
   }
 }
 
-#ifdef __SANITIZE_ADDRESS__
 TEST_F(Morph, PlayingAgainAllocatesNothing) {
-  static size_t allocations = 0;
-  __sanitizer_install_malloc_and_free_hooks([](const volatile void*, size_t) { ++allocations; },
-                                            [](const volatile void*) {});
+  if (!CanCountAllocations()) GTEST_SKIP();
   const auto mesh = MakeFace();
-  const auto countWhilePlaying = [&] {
-    const size_t before = allocations;
+  const auto play = [&] {
     for (Time time = 0; time < 2000; time += 50) static_cast<void>(mesh->ApplyControls(time));
-    return allocations - before;
   };
-  EXPECT_GT(countWhilePlaying(), 0u);
-  EXPECT_EQ(countWhilePlaying(), 0u);
+  EXPECT_GT(CountAllocations(play), 0u);
+  EXPECT_EQ(CountAllocations(play), 0u);
 }
-#endif
 
 TEST_F(Morph, MorpherLoadsEveryLayout) {
   const Bytes fields =

@@ -19,6 +19,7 @@
 #include "engine/scene/nodes/sel_node.h"
 #include "tests/engine/controls/data/stored_controls.h"
 #include "tests/engine/controls/scene.h"
+#include "tests/engine/core/copies.h"
 
 namespace QV {
 namespace {
@@ -143,7 +144,7 @@ TEST_F(NodeControls, ChannelKeysGoIntoClonesButNotIntoCopies) {
   EXPECT_EQ(plain.GetChannelCount(), 0u);
   EXPECT_EQ(plain.DataMap, control->DataMap);
 
-  const auto clone = CloneOf(control);
+  const auto clone = CloneOf(*control);
   EXPECT_NE(clone->DataMap, control->DataMap);
   EXPECT_EQ(clone->ApplyControls(999), QV_S_FALSE);
   EXPECT_EQ(clone->ApplyControls(1000), QV_S_OK);
@@ -161,7 +162,7 @@ TEST_F(NodeControls, ChannelClipsGiveTheirSourcesTheirMap) {
   for (const auto& [time, layers] : cases) EXPECT_EQ(At(time).RelativeLayer, layers) << time;
   EXPECT_EQ(control->GetEndTime(), 2000);
 
-  const auto clone = CloneOf(control);
+  const auto clone = CloneOf(*control);
   EXPECT_EQ(clone->GetChannel(1)->DataMap, clone->DataMap);
   EXPECT_EQ(
       Playing<CNodePatchChannelClipControl>({TwoChannels<CNodePatchChannelKeyControl>()}, {ClipAt(500, 0)})
@@ -379,7 +380,7 @@ TEST_F(NodeControls, EvaluateTheSameAfterALoadAndAClone) {
       {1500, {3, 1000, 20, {1}, {3}, 0.375f}},
       {2500, {2, 2400, 30, {4, 2, 0}, {3, 1, 2}, 0.625f}},
   };
-  for (const CPointer<CSelNode>& shown : {SaveAndLoad(node.Get()), CloneOf(node), node}) {
+  for (const CPointer<CSelNode>& shown : {SaveAndLoad(node.Get()), CloneOf(*node), node}) {
     ASSERT_TRUE(shown);
     for (const auto& [time, state] : cases) {
       ASSERT_EQ(shown->ApplyControls(time), QV_S_OK);
@@ -433,7 +434,7 @@ Bytes EasedKey(int time) {
 }
 template <typename T>
 CPointer<T> LoadLevels(const ByteWriter& levels) {
-  return LoadControl<T>((DataLevels() << levels.bytes).bytes);
+  return LoadControl<T>(Pack(DataLevels(), levels.bytes));
 }
 
 TEST(StoredNodeControls, MapsAreSortedAndKeepTheFirstOfTwoEntries) {
@@ -442,7 +443,7 @@ TEST(StoredNodeControls, MapsAreSortedAndKeepTheFirstOfTwoEntries) {
   const Bytes early = (ByteWriter() << 0 << 0).bytes;
   const auto map = LoadControl<CLayerDataMap>((Level(1, 0) << 3 << late << same << early).bytes);
   ASSERT_TRUE(map);
-  EXPECT_TRUE(IsSavedWith(map, Level(1, 0) << 2 << early << late));
+  EXPECT_TRUE(SavesAs(map, (Level(1, 0) << 2 << early << late).bytes));
   EXPECT_FALSE(LoadControl<CLayerDataMap>((Level(1, 0) << 2 << late << 0 << 1).bytes));
 
   const auto patches = LoadControl<CPatchDataMap>((Level(1, 0) << 1 << 1 << 3 << 1 << 1 << 5 << 6).bytes);
@@ -481,7 +482,7 @@ TEST(StoredNodeControls, PresentLayouts) {
 template <typename T>
 bool Converts(const ByteWriter& old, const ByteWriter& present) {
   const CPointer<T> control = LoadLevels<T>(old);
-  return control && IsSavedWith(control, present);
+  return control && SavesAs(control, present.bytes);
 }
 
 TEST(StoredNodeControls, OldLayouts) {

@@ -22,10 +22,9 @@ TEST(OlderNodeControls, WriteTheirOldLayoutsAndEvaluateAfterALoad) {
   sel->Keys = {{{0}, 0}, {{99.5f}, -2}};
   const auto fade = MakeObject<CNodeAttributeControl>();
   fade->Keys = {{{{0.5f}, TT_STEP}, 0}, {{{400.5f}}, 1}};
-  EXPECT_TRUE(IsSavedWith(layer, ByteWriter() << 1 << 0 << 3 << 0.f << 99.5f << 1000.f << 3 << 4 << 7 << 8));
-  EXPECT_TRUE(IsSavedWith(sel, ByteWriter() << 1 << 0 << 2 << 0.f << 99.5f << 2 << 0 << -2));
-  EXPECT_TRUE(IsSavedWith(fade, ByteWriter() << 1 << 0 << 2 << 0.5f << 400.5f << 2 << 0.f << 1.f << 2 << 1.f
-                                             << 1.f << 2 << 1 << 0));
+  EXPECT_TRUE(SavesAs(layer, Pack(1, 0, 3, 0.f, 99.5f, 1000.f, 3, 4, 7, 8)));
+  EXPECT_TRUE(SavesAs(sel, Pack(1, 0, 2, 0.f, 99.5f, 2, 0, -2)));
+  EXPECT_TRUE(SavesAs(fade, Pack(1, 0, 2, 0.5f, 400.5f, 2, 0.f, 1.f, 2, 1.f, 1.f, 2, 1, 0)));
 
   const auto layers = MakeObject<CNodeLayerClipControl>();
   const auto sels = MakeObject<CNodeSelDataClipControl>();

@@ -60,7 +60,7 @@ TEST(ParticleControls, TakeNothingButAParticleSystem) {
 TEST(ParticleControl, LoadsEveryLayout) {
   const Bytes fields = Floats(1, 41);
   const auto now = LoadAndCompare<CParticleControl>(
-      ByteWriter() << Put(2, 0, 2, 2, fields, 3, 0, 5, 1001, 3, true, false, true));
+      ByteWriter() << Pack(2, 0, 2, 2, fields, 3, 0, 5, 1001, 3, true, false, true));
   ASSERT_TRUE(now);
   EXPECT_EQ(now->EmitterSize, (Vector{13, 14, 15}));
   EXPECT_EQ(now->Size2, (Vector{19, 20, 21}));
@@ -74,18 +74,18 @@ TEST(ParticleControl, LoadsEveryLayout) {
   EXPECT_EQ(now->GetScaledEndTime(), 501);
 
   const auto oldControl = [](ERepeatType repeat) {
-    return Put(2, 1, NOWHERE, NOWHERE, NOWHERE, 2, 0, repeat, 99.5f, 700.f, 3.f, 1.f, true, 0, 0, 2, 0, 2, 0);
+    return Pack(2, 1, NOWHERE, NOWHERE, NOWHERE, 2, 0, repeat, 99.5f, 700.f, 3.f, 1.f, true, 0, 0, 2, 0, 2,
+                0);
   };
   const struct {
     Bytes levels;
     std::vector<Time> times;
     std::vector<bool> flags;
-  } cases[] = {{Put(DataLevels().bytes, 2, 0, 2, 1, fields, 2, -2.5f, 2.5f, 2, uint8_t{7}, false),
-                {-3, 3},
-                {true, false}},
-               {Put(oldControl(RT_CLAMP), 2, 0, fields), {100, 700}, {true, false}},
-               {Put(oldControl(RT_WRAP), 2, 0, fields), {100}, {true}},
-               {Put(oldControl(RT_CYCLE), 1, 0, 77, fields), {100}, {true}}};
+  } cases[] = {
+      {Pack(DataLevels(), 2, 0, 2, 1, fields, 2, -2.5f, 2.5f, 2, uint8_t{7}, false), {-3, 3}, {true, false}},
+      {Pack(oldControl(RT_CLAMP), 2, 0, fields), {100, 700}, {true, false}},
+      {Pack(oldControl(RT_WRAP), 2, 0, fields), {100}, {true}},
+      {Pack(oldControl(RT_CYCLE), 1, 0, 77, fields), {100}, {true}}};
   for (const auto& [levels, times, flags] : cases) {
     const auto control = LoadControl<CParticleControl>(levels);
     ASSERT_TRUE(control);
@@ -98,17 +98,18 @@ TEST(ParticleControl, LoadsEveryLayout) {
 }
 
 TEST(ParticleEmitControl, LoadsEveryLayout) {
-  EXPECT_TRUE(LoadAndCompare<CParticleEmitControl>(ByteWriter() << Put(2, 0, 2, 1, 2, 0, 9, 2, true, false)));
+  EXPECT_TRUE(
+      LoadAndCompare<CParticleEmitControl>(ByteWriter() << Pack(2, 0, 2, 1, 2, 0, 9, 2, true, false)));
   const auto load = [](const Bytes& level) {
-    return LoadControl<CParticleEmitControl>(Put(DataLevels().bytes, 2, 0, level));
+    return LoadControl<CParticleEmitControl>(Pack(DataLevels(), 2, 0, level));
   };
-  const auto old = load(Put(2, 0, 2, 0.4f, 1.5f, 1, true));
+  const auto old = load(Pack(2, 0, 2, 0.4f, 1.5f, 1, true));
   ASSERT_TRUE(old);
   EXPECT_TRUE(
       Outline::Of(*old).starts_with("CParticleEmitControl Member{LastIndex=0 LastCtrlTime=0ms #0{Times=0ms "
                                     "Emit=yes} #1{Times=2ms}} CControl"));
-  EXPECT_FALSE(load(Put(2, 2, 0, 0)));
-  EXPECT_FALSE(load(Put(2, 1, 0, INT32_MAX)));
+  EXPECT_FALSE(load(Pack(2, 2, 0, 0)));
+  EXPECT_FALSE(load(Pack(2, 1, 0, INT32_MAX)));
 }
 
 TEST(ParticleEmitControl, SwitchesAndClearsAheadOfItsTimes) {
@@ -161,7 +162,7 @@ TEST(ParticleEmitControl, TellsItsLatestSwitching) {
 
 TEST(ParticleAtomControl, LoadsEveryLayout) {
   const auto now = LoadAndCompare<CParticleAtomControl>(
-      ByteWriter() << Put(2, 0, 2, 0, Floats(1, 27), 2, Floats(1, 6), 1, Floats(7, 10), 1, 0.5f));
+      ByteWriter() << Pack(2, 0, 2, 0, Floats(1, 27), 2, Floats(1, 6), 1, Floats(7, 10), 1, 0.5f));
   ASSERT_TRUE(now);
   EXPECT_TRUE(Outline::Of(*now).starts_with(
       "CParticleAtomControl Member{Gravity=1 GravityDir=2..4 Wind=5 WindDir=6..8 EmitRate=9 "
@@ -171,7 +172,7 @@ TEST(ParticleAtomControl, LoadsEveryLayout) {
       "Keys{#0{SizeKey=1..3 ColorKey=7..10 PosRateKey=0.5} #1{SizeKey=4..6}}} CControl"));
 
   const auto old =
-      LoadControl<CParticleAtomControl>(Put(DataLevels().bytes, 2, 0, 1, 0, 77, Floats(1, 27), 0, 0, 0));
+      LoadControl<CParticleAtomControl>(Pack(DataLevels(), 2, 0, 1, 0, 77, Floats(1, 27), 0, 0, 0));
   ASSERT_TRUE(old);
   EXPECT_EQ(old->DirRandomness, 27);
   EXPECT_EQ(old->SizeKey, std::vector<Vector>(4));
@@ -328,9 +329,9 @@ TEST(ParticleAtomControl, StandsAnyNumberInAnyField) {
   using Limits = std::numeric_limits<float>;
   for (const float odd : {Limits::quiet_NaN(), Limits::infinity(), -Limits::max(), 3e9f, 0.f}) {
     for (int field = 0; field < 27; ++field) {
-      const Bytes fields = Put(Floats(1, field), odd, Floats(field + 2, 27));
+      const Bytes fields = Pack(Floats(1, field), odd, Floats(field + 2, 27));
       const auto control =
-          LoadControl<CParticleAtomControl>(Put(DataLevels().bytes, 2, 0, 2, 0, fields, 0, 0, 2, odd, 1.f));
+          LoadControl<CParticleAtomControl>(Pack(DataLevels(), 2, 0, 2, 0, fields, 0, 0, 2, odd, 1.f));
       const auto system = MakeSystem(8, {control});
       ASSERT_EQ(system->ResizeWorldXYZ(5), QV_S_OK);
       for (const Time time : {0, 3, INT32_MIN, INT32_MAX}) EXPECT_LE(AliveAt(*system, time), 5);

@@ -16,8 +16,8 @@ TEST(OlderParticleControls, WriteTheirOldLayoutsAndEvaluateAfterALoad) {
   schedule->Times = container->Times = {0.5f, 10.25f};
   schedule->Emit = container->Emit = {{true}, {false}};
   const Bytes lists = (ByteWriter() << 2 << 0.5f << 10.25f << 2 << true << false).bytes;
-  EXPECT_TRUE(IsSavedWith(schedule, ByteWriter() << 2 << 0 << 2 << 0 << lists));
-  EXPECT_TRUE(IsSavedWith(container, ByteWriter() << lists));
+  EXPECT_TRUE(SavesAs(schedule, Pack(2, 0, 2, 0, lists)));
+  EXPECT_TRUE(SavesAs(container, Pack(lists)));
   EXPECT_EQ(SaveAndLoad(container.Get())->Times, container->Times);
 
   const auto dynamics = MakeObject<CParticleAtomControl>();

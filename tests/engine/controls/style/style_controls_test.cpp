@@ -33,21 +33,21 @@ void ExpectLayouts(const Bytes& own, std::initializer_list<int> widths, const st
   }
   columns << 1 << 9.f;
   const auto present = [&](int keyMinor) {
-    return Put(1, 2, own, 1, 1, 0, 100, 1, 0, -1, 50.f, 1, keyMinor, Floats(1, floats), 9.f);
+    return Pack(1, 2, own, 1, 1, 0, 100, 1, 0, -1, 50.f, 1, keyMinor, Floats(1, floats), 9.f);
   };
-  const auto load = [](const Bytes& level) { return LoadControl<Control>(Put(DataLevels().bytes, level)); };
-  for (const Bytes& level : {present(0), Put(1, 1, own, 1, 100, columns.bytes, 1, -1),
-                             Put(1, 0, own, 1, 99.5f, columns.bytes, 1, -1)}) {
+  const auto load = [](const Bytes& level) { return LoadControl<Control>(Pack(DataLevels(), level)); };
+  for (const Bytes& level : {present(0), Pack(1, 1, own, 1, 100, columns.bytes, 1, -1),
+                             Pack(1, 0, own, 1, 99.5f, columns.bytes, 1, -1)}) {
     const auto control = load(level);
     ASSERT_TRUE(control);
-    EXPECT_TRUE(IsSavedWith(control, ByteWriter() << present(0)));
+    EXPECT_TRUE(SavesAs(control, Pack(present(0))));
     const std::string described = Outline::Of(*control);
     EXPECT_EQ(described.substr(0, described.find(" CControl Member")), outline);
   }
   EXPECT_FALSE(load(present(1)));
-  EXPECT_FALSE(load(Put(1, 3, own, 0)));
-  EXPECT_FALSE(load(Put(1, 1, own, 2, 100, 200, columns.bytes, 1, -1)));  // more times than values
-  EXPECT_FALSE(load(Put(1, 2, INT32_MAX, own, 0)));
+  EXPECT_FALSE(load(Pack(1, 3, own, 0)));
+  EXPECT_FALSE(load(Pack(1, 1, own, 2, 100, 200, columns.bytes, 1, -1)));  // more times than values
+  EXPECT_FALSE(load(Pack(1, 2, INT32_MAX, own, 0)));
 }
 
 TEST(StyleControls, LoadEveryLayoutAndDescribeThemselves) {
@@ -60,11 +60,11 @@ TEST(StyleControls, LoadEveryLayoutAndDescribeThemselves) {
       "CFillStyleControl Members{Last Index=0 Color=0,0,0,0 Opacity=0 Runtime Data{#0{Time=100ms Color=1..4 "
       "Opacity=5 Transition Time=9 Transition Type=(TT_NONE)}}}");
   ExpectLayouts<CEdgeMorphControl>(
-      Put(1, Floats(11, 16)), {1},
+      Pack(1, Floats(11, 16)), {1},
       "CEdgeMorphControl Member{Last Index=0 Offset Quantity=1 Weight=0 StartOffset=15,16 Offsets{#0{"
       "EdgeCurve Control=11,12 EdgeCurve Anchor=13,14}} #0{Time=100ms Weight=1 TransitionTime=9 =-1}}");
   ExpectLayouts<CGradientMorphControl>(
-      Put(1, Floats(11, 15)), {1},
+      Pack(1, Floats(11, 15)), {1},
       "CGradientMorphControl Member{Weight=0 LastIndex=0 Offset Quantity=1 #0{Time=100ms Weight=1 "
       "TransitionTime=9 =-1} Gradient Buffer{#0{Ratio=11 Color=12..15}}}");
   const std::string placement =
@@ -184,7 +184,7 @@ void ExpectPlacement() {
   const CMatrix4 expected{{2 * c, 2 * c, 0, 0, -3 * c, 3 * c, 0, 0, 0, 0, 1, 0, 2, 3, 0, 1}};
   for (int i = 0; i < 16; ++i) EXPECT_NEAR(fill->RtTransformMatrix.m[i], expected.m[i], 1e-5f) << i;
 
-  const auto copy = CloneOf(control);
+  const auto copy = CloneOf(*control);
   EXPECT_EQ(copy->Frequency, 2);
   EXPECT_EQ(copy->LocalMatrix, fill->RtTransformMatrix);
 }
@@ -201,9 +201,9 @@ TEST(StyleControls, PassOnTheirKeysButNotAllThatTheyEvaluated) {
   const auto morph = Animate<CEdgeMorphControl>(*edge, CStyleWeight{0}, CStyleWeight{1});
   ASSERT_EQ(line->ApplyControls(1000), QV_S_OK);
   ASSERT_EQ(morph->ApplyControls(1000), QV_S_OK);
-  EXPECT_EQ(CloneOf(line)->Current.Width, 3);
-  EXPECT_EQ(CloneOf(morph)->MorphWeight.value, 0);
-  EXPECT_EQ(CloneOf(morph)->LastIndex.value, 1);
+  EXPECT_EQ(CloneOf(*line)->Current.Width, 3);
+  EXPECT_EQ(CloneOf(*morph)->MorphWeight.value, 0);
+  EXPECT_EQ(CloneOf(*morph)->LastIndex.value, 1);
 
   ReleaseList released;
   const auto other = MakeObject<CLineStyleControl>();

@@ -29,9 +29,8 @@ TEST(OlderStyleControls, WriteTheirOldLayoutsAndEvaluateAfterALoad) {
   morph->Offsets = {{{1, 2}, {3, 4}}};
   morph->StartOffset = {5, 6};
   EXPECT_EQ(Replay<CEdge>(morph, CStyleWeight{1}, CStyleWeight{5})->RtStartPoint, (CVector2{10, 12}));
-  EXPECT_TRUE(IsSavedWith(morph, ByteWriter()
-                                     << 1 << 0 << 1 << 1.f << 2.f << 3.f << 4.f << 5.f << 6.f << 2 << 0.5f
-                                     << 2.5f << 2 << 1.f << 5.f << 2 << 7.f << 8.f << 2 << 0 << 3));
+  EXPECT_TRUE(SavesAs(
+      morph, Pack(1, 0, 1, 1.f, 2.f, 3.f, 4.f, 5.f, 6.f, 2, 0.5f, 2.5f, 2, 1.f, 5.f, 2, 7.f, 8.f, 2, 0, 3)));
 
   const auto line = MakeObject<CLineStyleControl>();
   EXPECT_EQ(Replay<CLineStyle>(line, CLineValues{1, {}, 0}, CLineValues{5, {}, 0})->RtWidth, 2);

@@ -22,7 +22,7 @@ class CharacterRecords : public testing::Test {
   static void SetUpTestSuite() { RegisterCharacterClasses(); }
 };
 
-const Bytes IDENTITY = Put(1.f, 0, 0, 0, 0, 1.f, 0, 0, 0, 0, 1.f, 0, 0, 0, 0, 1.f);
+const Bytes IDENTITY = Pack(1.f, 0, 0, 0, 0, 1.f, 0, 0, 0, 0, 1.f, 0, 0, 0, 0, 1.f);
 
 template <typename T = CNode>
 CPointer<T> Named(const char16_t* name, CNode* parent = nullptr) {
@@ -44,28 +44,28 @@ const History CHARACTER{
     200,
     215,
     {
-        {200, 207, Put(true, true)},
-        {200, NOW, Put(true)},
-        {200, 214, Put(7.f)},
-        {215, NOW, Put("blink", Floats(1, 4), 2, 5.f, 6.f, 1, 7.f, 1, 8.f, 2, 9, 10),
-         Put("", .5f, .5f, .2f, .2f, 1, 7.f, 1, 7.f, 1, 1.f, 1, 100000)},
+        {200, 207, Pack(true, true)},
+        {200, NOW, Pack(true)},
+        {200, 214, Pack(7.f)},
+        {215, NOW, Pack("blink", Floats(1, 4), 2, 5.f, 6.f, 1, 7.f, 1, 8.f, 2, 9, 10),
+         Pack("", .5f, .5f, .2f, .2f, 1, 7.f, 1, 7.f, 1, 1.f, 1, 100000)},
         {200, NOW, Floats(11, 22)},
-        {200, 205, Put(Narrow('A'), Narrow('B'))},
-        {206, NOW, Put(Wide('A'), Wide('B')), {}, 200},
-        {201, NOW, Put("root", 2, 1, 4, 2, 0, "arm", "leg", 1, Floats(23, 28), "knee"), Put("", 0, 0)},
-        {202, NOW, Put(29, 2, "l", "r", "r", "l"), Put(1, 0)},
-        {203, NOW, Put(1, "hip", Floats(30, 32)), Put(0)},
-        {205, NOW, Put(false), Put(true), 207},
-        {209, NOW, Put(1, "neck", Floats(33, 47)), Put(0)},
-        {210, 212, Put(1, "first", Floats(1, 3))},
-        {211, 212, Put(2, "second", Floats(1, 3), "", Floats(1, 3), 48, 49, 50)},
-        {212, 212, Put(1, "third", Floats(1, 3))},
-        {213, NOW, Put(2, Wide('D'), Floats(51, 53), Wide('C'), Floats(54, 56)), Put(0)},
-        {213, NOW, Put(1, Wide('C'), Floats(57, 59)), Put(0)},
-        {213, NOW, Put(2, Wide('C'), Floats(60, 62), Wide('D'), Floats(63, 65)), Put(0)},
-        {213, NOW, Put(48, 49, 50), Put(100, 100, 100), 211},
-        {213, NOW, Put(Floats(66, 68), 69, -1, 71), Bytes(24)},
-        {214, NOW, Put(2, Wide('D'), Floats(72, 86), Wide('C'), Floats(87, 101)), Put(0)},
+        {200, 205, Pack(Narrow('A'), Narrow('B'))},
+        {206, NOW, Pack(Wide('A'), Wide('B')), {}, 200},
+        {201, NOW, Pack("root", 2, 1, 4, 2, 0, "arm", "leg", 1, Floats(23, 28), "knee"), Pack("", 0, 0)},
+        {202, NOW, Pack(29, 2, "l", "r", "r", "l"), Pack(1, 0)},
+        {203, NOW, Pack(1, "hip", Floats(30, 32)), Pack(0)},
+        {205, NOW, Pack(false), Pack(true), 207},
+        {209, NOW, Pack(1, "neck", Floats(33, 47)), Pack(0)},
+        {210, 212, Pack(1, "first", Floats(1, 3))},
+        {211, 212, Pack(2, "second", Floats(1, 3), "", Floats(1, 3), 48, 49, 50)},
+        {212, 212, Pack(1, "third", Floats(1, 3))},
+        {213, NOW, Pack(2, Wide('D'), Floats(51, 53), Wide('C'), Floats(54, 56)), Pack(0)},
+        {213, NOW, Pack(1, Wide('C'), Floats(57, 59)), Pack(0)},
+        {213, NOW, Pack(2, Wide('C'), Floats(60, 62), Wide('D'), Floats(63, 65)), Pack(0)},
+        {213, NOW, Pack(48, 49, 50), Pack(100, 100, 100), 211},
+        {213, NOW, Pack(Floats(66, 68), 69, -1, 71), Bytes(24)},
+        {214, NOW, Pack(2, Wide('D'), Floats(72, 86), Wide('C'), Floats(87, 101)), Pack(0)},
     }};
 
 TEST_F(CharacterRecords, CharacterOfEveryVersion) {
@@ -85,15 +85,15 @@ TEST_F(CharacterRecords, CharacterOfEveryVersion) {
 
 TEST_F(CharacterRecords, CharacterKeepsTheFirstOfRepeatedKeysAndItsBlinksWhereNoneAreStored) {
   const auto level = [](const Bytes& blinks, const Bytes& types, const Bytes& mirror, const Bytes& scales) {
-    return Put(2, 15, false, "", Bytes(16), blinks, Bytes(48 + 16), "", types, 0, 1, mirror, 0, false, 0,
-               scales, scales, scales, Bytes(36), 0);
+    return Pack(2, 15, false, "", Bytes(16), blinks, Bytes(48 + 16), "", types, 0, 1, mirror, 0, false, 0,
+                scales, scales, scales, Bytes(36), 0);
   };
-  const RecordFile<CCharacterData> file(level(Put(0, 0, 0, 0), Put(3, 1, 1, 2, 2, 0, 0, "b", "a", "b"),
-                                              Put(2, "k", "first", "k", "later"),
-                                              Put(4, Wide('X'), Floats(1, 3), Wide('B'), Floats(4, 6),
-                                                  NOWHERE, Floats(7, 9), Wide('B'), Floats(10, 12))));
-  file.ExpectSaved(level(Put(1, 2.f, 1, 2.f, 1, 1.f, 1, 100000), Put(2, 2, 2, 1, 1, "a", "b"),
-                         Put(1, "k", "first"), Put(2, NOWHERE, Floats(1, 3), Wide('B'), Floats(4, 6))));
+  const RecordFile<CCharacterData> file(level(Pack(0, 0, 0, 0), Pack(3, 1, 1, 2, 2, 0, 0, "b", "a", "b"),
+                                              Pack(2, "k", "first", "k", "later"),
+                                              Pack(4, Wide('X'), Floats(1, 3), Wide('B'), Floats(4, 6),
+                                                   NOWHERE, Floats(7, 9), Wide('B'), Floats(10, 12))));
+  file.ExpectSaved(level(Pack(1, 2.f, 1, 2.f, 1, 1.f, 1, 100000), Pack(2, 2, 2, 1, 1, "a", "b"),
+                         Pack(1, "k", "first"), Pack(2, NOWHERE, Floats(1, 3), Wide('B'), Floats(4, 6))));
 }
 
 TEST_F(CharacterRecords, CharacterIsCopiedClonedAndAssigned) {
@@ -172,11 +172,11 @@ TEST_F(CharacterRecords, AccessoryOfEveryVersion) {
       200,
       205,
       {
-          {200, 203, Put(2, 4.f, Floats(1, 3), Floats(5, 7), 11.f, Floats(8, 10), Floats(12, 14), "b", "a")},
-          {204, NOW, Put(2, Floats(8, 14), Floats(1, 7), "a", "b"), {}, 200},
-          {201, NOW, Put("hand"), Put("")},
-          {202, NOW, Put(false), Put(true), 203},
-          {205, NOW, Put(15), Put(-1)},
+          {200, 203, Pack(2, 4.f, Floats(1, 3), Floats(5, 7), 11.f, Floats(8, 10), Floats(12, 14), "b", "a")},
+          {204, NOW, Pack(2, Floats(8, 14), Floats(1, 7), "a", "b"), {}, 200},
+          {201, NOW, Pack("hand"), Pack("")},
+          {202, NOW, Pack(false), Pack(true), 203},
+          {205, NOW, Pack(15), Pack(-1)},
       }};
   ExpectHistory<CAccData>(history,
                           "CAccData Member{ActiveIdleMotion=no DefBoneName=hand "
@@ -195,14 +195,14 @@ const History FACE{
     100,
     103,
     {
-        {100, NOW, Put(Wide('A'))},
-        {100, NOW, Put(2, Wide('B'), NOWHERE, 1, 2, Floats(1, 30))},  // fewer lists of poses than bones
-        {100, NOW, Put(1, Wide('C'), 2, 0, 1, Floats(31, 45))},       // and more
-        {100, NOW, Put(1, Wide('D'), 0, 1, Wide('A'), 0, 1, Wide('B'), 0, 0, 0)},
-        {101, NOW, Put(2, Wide('D'), Floats(46, 55), Wide('B'), Floats(56, 65), 1, NOWHERE, Floats(66, 75)),
-         Put(0, 0)},
-        {102, NOW, Put(1, Wide('A'), 1, Wide('B')), Put(0, 0)},
-        {103, NOW, Put(1, Wide('C'), 2, Wide('D'), Wide('B')), Put(0, 0)},
+        {100, NOW, Pack(Wide('A'))},
+        {100, NOW, Pack(2, Wide('B'), NOWHERE, 1, 2, Floats(1, 30))},  // fewer lists of poses than bones
+        {100, NOW, Pack(1, Wide('C'), 2, 0, 1, Floats(31, 45))},       // and more
+        {100, NOW, Pack(1, Wide('D'), 0, 1, Wide('A'), 0, 1, Wide('B'), 0, 0, 0)},
+        {101, NOW, Pack(2, Wide('D'), Floats(46, 55), Wide('B'), Floats(56, 65), 1, NOWHERE, Floats(66, 75)),
+         Pack(0, 0)},
+        {102, NOW, Pack(1, Wide('A'), 1, Wide('B')), Pack(0, 0)},
+        {103, NOW, Pack(1, Wide('C'), 2, Wide('D'), Wide('B')), Pack(0, 0)},
     }};
 
 TEST_F(CharacterRecords, FacialProfileOfEveryVersion) {
@@ -217,10 +217,10 @@ TEST_F(CharacterRecords, FacialProfileOfEveryVersion) {
       "UpperEyelidBlinkBoneL{Bone 0=&A} LowerEyelidBlinkBoneL{Bone 0=&B} UpperEyelidBlinkBoneR{Bone 0=&C} "
       "LowerEyelidBlinkBoneR{Bone 0=&D Bone 1=&B}}");
 
-  const Bytes once = Put(1, Wide('A'), Floats(1, 10)),
-              twice = Put(2, Wide('A'), Floats(1, 10), Wide('A'), Floats(11, 20));
-  RecordFile<CFacialProfile>(Put(1, 1, Bytes(56), twice, twice))
-      .ExpectSaved(Put(1, 3, Bytes(56), once, once, Bytes(16)));
+  const Bytes once = Pack(1, Wide('A'), Floats(1, 10)),
+              twice = Pack(2, Wide('A'), Floats(1, 10), Wide('A'), Floats(11, 20));
+  RecordFile<CFacialProfile>(Pack(1, 1, Bytes(56), twice, twice))
+      .ExpectSaved(Pack(1, 3, Bytes(56), once, once, Bytes(16)));
 }
 
 TEST_F(CharacterRecords, ClonedFaceKeepsOutsideBonesInItsListsButNotInItsMaps) {
@@ -248,14 +248,14 @@ TEST_F(CharacterRecords, Deformation) {
   for (int length = 0;
        const std::string label : {"Eye.Left", "Eye.Right", "Teeth.Up", "Teeth.Down", "Tongue"}) {
     history.rows.push_back(
-        {100, NOW, Put(Floats(1, 3), static_cast<float>(++length), Floats(5, 52), Wide('A'), Wide('D'))});
+        {100, NOW, Pack(Floats(1, 3), static_cast<float>(++length), Floats(5, 52), Wide('A'), Wide('D'))});
     outline += label + "{Contour Center=1..3 Contour Length=" + std::to_string(length) +
                " AdjLocal Matrix=5..20 MphLocal Matrix=21..36 OrgLocal Matrix=37..52 Key=&A Node=&D} ";
   }
   outline.back() = '}';
   history.rows.push_back(
-      {100, NOW, Put(1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 2, Floats(1, 6), 1, Floats(7, 9))});
-  history.rows.push_back({100, NOW, Put(Wide('A'), NOWHERE, Wide('B'))});
+      {100, NOW, Pack(1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 2, Floats(1, 6), 1, Floats(7, 9))});
+  history.rows.push_back({100, NOW, Pack(Wide('A'), NOWHERE, Wide('B'))});
   ExpectHistory<CDeformData>(history,
                              outline +
                                  " Feature Point Index{Eye.Left{Left=1 Right=2 Top=3 Bottom=4} "
@@ -275,9 +275,9 @@ TEST_F(CharacterRecords, HairOfEveryVersionAndUnderItsSecondName) {
   const History history{200,
                         202,
                         {
-                            {200, NOW, Put(Floats(1, 16), 2, Floats(17, 22), 1, Floats(23, 25))},
-                            {201, NOW, Put(2, Floats(26, 57)), Put(0)},
-                            {202, NOW, Put(2, IDENTITY, IDENTITY), Put(0), 201},
+                            {200, NOW, Pack(Floats(1, 16), 2, Floats(17, 22), 1, Floats(23, 25))},
+                            {201, NOW, Pack(2, Floats(26, 57)), Pack(0)},
+                            {202, NOW, Pack(2, IDENTITY, IDENTITY), Pack(0), 201},
                         }};
   const std::string identity = "1,0,0,0,0,1,0,0,0,0,1,0,0,0,0,1";
   ExpectHistory<CHairData>(
@@ -285,14 +285,14 @@ TEST_F(CharacterRecords, HairOfEveryVersionAndUnderItsSecondName) {
       "CHairData Member{HairOffset=1..16 HairXYZ=17..22 WorldHairXYZ=23..25 BonePose=26..57 BonePose=" +
           identity + ',' + identity + '}');
 
-  const Bytes level = Put(2, 2, IDENTITY, 0, 0, 0, 1, Floats(1, 16));
+  const Bytes level = Pack(2, 2, IDENTITY, 0, 0, 0, 1, Floats(1, 16));
   RecordFile<CHairData>(level, "CFaceData").ExpectSaved(level);
 }
 
 TEST_F(CharacterRecords, Springs) {
-  const Bytes first = Put("tail", 2, "a", "", 1, Floats(1, 7), 8, 9, true, 'p', 'a', 'd', Floats(10, 12));
+  const Bytes first = Pack("tail", 2, "a", "", 1, Floats(1, 7), 8, 9, true, 'p', 'a', 'd', Floats(10, 12));
   ExpectHistory<CSpringCtrlData>(
-      {200, 200, {{200, NOW, Put(2, first, "", 0, 0, Bytes(16))}}},
+      {200, 200, {{200, NOW, Pack(2, first, "", 0, 0, Bytes(16))}}},
       "CSpringCtrlData Members{Spring Data{#0{NodeName=tail Modify Data{Active=yes MassRatio=10 "
       "SpringRatio=11 DampRatio=12} Cnnt Node Name{0=a 1=} Spring Control Data{#0{Gravity=1 Max Length=2 "
       "K=3 Damp=4 Max Angle=6 Mass=5 Not Used=7 Move Activity=8 Type=9}}} #1{NodeName= "
@@ -302,22 +302,22 @@ TEST_F(CharacterRecords, Springs) {
 
 TEST_F(CharacterRecords, MotionGraphKeysStayInStoredOrder) {
   const auto key = [](int32_t time, int32_t minor) {
-    return Put(1, 0, time, 1, minor, "g", "m", 7, Floats(1, 15));
+    return Pack(1, 0, time, 1, minor, "g", "m", 7, Floats(1, 15));
   };
   ExpectHistory<CMoGraphInfo>(
-      {100, 100, {{100, NOW, Put(2, key(500, 0), key(100, 0))}}},
+      {100, 100, {{100, NOW, Pack(2, key(500, 0), key(100, 0))}}},
       "CMoGraphInfo Member{Info Keys{#0{Time=500ms Graph Name=g Motion Name=m Motion Name=7 "
       "Root transform=1..15 Time=500ms} #1{Time=100ms Graph Name=g Motion Name=m Motion Name=7 "
       "Root transform=1..15 Time=100ms}}}");
-  EXPECT_EQ(RecordFile<CMoGraphInfo>(Put(1, 0, 1, key(0, 1))).result, QV_E_VERSION);
+  EXPECT_EQ(RecordFile<CMoGraphInfo>(Pack(1, 0, 1, key(0, 1))).result, QV_E_VERSION);
 }
 
 TEST_F(CharacterRecords, MorphTargetsAndMapping) {
   ExpectHistory<CMorphTargetData>(
-      {100, 100, {{100, NOW, Put(2, 2, Floats(1, 2), 0)}}},
+      {100, 100, {{100, NOW, Pack(2, 2, Floats(1, 2), 0)}}},
       "CMorphTargetData Member{WeightData{Target Morph 0{Weight=1 Weight=2} Target Morph 1{}}}");
   ExpectHistory<CUVMapData>(
-      {200, 200, {{200, NOW, Put(true, Bytes(3), 1, 2, 3, 4, Floats(5, 8))}}},
+      {200, 200, {{200, NOW, Pack(true, Bytes(3), 1, 2, 3, 4, Floats(5, 8))}}},
       "CUVMapData Member{cap=yes angle=1 Type=2 R_XYZ=3 Align=4 Uoffset=5 Voffset=6 UTiling=7 VTiling=8}");
 }
 

@@ -253,6 +253,8 @@ TEST_F(Physics, LinksFollowACloneAndAreFoundAgainByName) {
 
   ASSERT_EQ(root->ResolveNames(other), QV_S_OK);
   EXPECT_EQ(joint->ConstraintTarget.Get(), other.Get()) << "a node, not the mesh of that name";
+  EXPECT_EQ(soft->TriMesh.Get(), mesh.Get()) << "what a record only keeps is not entered";
+  ASSERT_EQ(soft->ResolveNames(other), QV_S_OK);
   EXPECT_EQ(soft->FixedData[0].Anchor.Get(), other.Get());
   EXPECT_EQ(soft->TriMesh.Get(), map.at(mesh));
   EXPECT_EQ(data->ConstraintTarget.Get(), mesh.Get());

@@ -17,52 +17,52 @@ class ProjectRecords : public testing::Test {
 // Flags of the old export settings, with whatever stood behind them.
 constexpr uint32_t PADDED_YES = 0xCDCDCD02, PADDED_NO = 0xCDCDCD00;
 
-const Bytes NO_STEREO = Put(false, 500, 0);
+const Bytes NO_STEREO = Pack(false, 500, 0);
 
 const History PROJECT{
     200,
     222,
     {
-        {200, 212, Put(1.5f)},
-        {213, NOW, Put(1500), {}, 200},
-        {200, NOW, Put(1, Floats(2, 3), 4, 5, Floats(6, 8))},
-        {201, NOW, Put("film"), Put("")},
-        {202, 214, Put(.125f, 1.f)},
-        {215, NOW, Put(188, 1500), Put(0, 0), 202},
-        {203, NOW, Put(true), Put(false)},
-        {204, NOW, Put(9.f), Put(10.f)},
-        {205, NOW, Floats(10, 11), Put(1.f, 1.f)},
-        {206, NOW, Put(12), Put(2)},
-        {207, NOW, Put(13), Put(0)},
+        {200, 212, Pack(1.5f)},
+        {213, NOW, Pack(1500), {}, 200},
+        {200, NOW, Pack(1, Floats(2, 3), 4, 5, Floats(6, 8))},
+        {201, NOW, Pack("film"), Pack("")},
+        {202, 214, Pack(.125f, 1.f)},
+        {215, NOW, Pack(188, 1500), Pack(0, 0), 202},
+        {203, NOW, Pack(true), Pack(false)},
+        {204, NOW, Pack(9.f), Pack(10.f)},
+        {205, NOW, Floats(10, 11), Pack(1.f, 1.f)},
+        {206, NOW, Pack(12), Pack(2)},
+        {207, NOW, Pack(13), Pack(0)},
 
-        {207, 210, Put(14, 15, PADDED_YES, 16, 17, 18)},
-        {207, 210, Put(20, 21, 22, 23, 24, 25, PADDED_YES, 26, 27, 28, PADDED_NO, 29)},
-        {207, 210, Put(33, 34, PADDED_NO, 35, 36, 37, PADDED_YES, 38)},
-        {207, 210, Put(40, 41, PADDED_NO, 42, 43, 44, PADDED_YES, 45)},
-        {211, NOW, Put(2, 0, 14, 15, true, 16, 17, 18), Put(2, 0, 0, 100, false, 24, 800, 600), 207},
-        {211, NOW, Put(true, 19, 1), NO_STEREO},
-        {211, NOW, Put(2, 1, 20, 21, 22, 23, 24, 25, true, 26, 27, 28, false, 29),
-         Put(2, 1, 0, 0, 524288, 65536, 4, 4, false, 320, 240, 100, false, 15), 207},
-        {211, NOW, Put(false, 30, 2, 31, 32, true), Put(NO_STEREO, 4, 4, false)},
-        {211, NOW, Put(2, 0, 33, 34, false, 35, 36, 37, true, 38),
-         Put(2, 0, 0, 100, false, 24, 100, 100, false, 15), 207},
-        {211, NOW, Put(true, 39, 3), NO_STEREO},
-        {211, NOW, Put(2, 1, 40, 41, false, 42, 43, 44, true, 45, 1),
-         Put(2, 1, 5, 5, false, 320, 240, 100, false, 15, 0), 207},
+        {207, 210, Pack(14, 15, PADDED_YES, 16, 17, 18)},
+        {207, 210, Pack(20, 21, 22, 23, 24, 25, PADDED_YES, 26, 27, 28, PADDED_NO, 29)},
+        {207, 210, Pack(33, 34, PADDED_NO, 35, 36, 37, PADDED_YES, 38)},
+        {207, 210, Pack(40, 41, PADDED_NO, 42, 43, 44, PADDED_YES, 45)},
+        {211, NOW, Pack(2, 0, 14, 15, true, 16, 17, 18), Pack(2, 0, 0, 100, false, 24, 800, 600), 207},
+        {211, NOW, Pack(true, 19, 1), NO_STEREO},
+        {211, NOW, Pack(2, 1, 20, 21, 22, 23, 24, 25, true, 26, 27, 28, false, 29),
+         Pack(2, 1, 0, 0, 524288, 65536, 4, 4, false, 320, 240, 100, false, 15), 207},
+        {211, NOW, Pack(false, 30, 2, 31, 32, true), Pack(NO_STEREO, 4, 4, false)},
+        {211, NOW, Pack(2, 0, 33, 34, false, 35, 36, 37, true, 38),
+         Pack(2, 0, 0, 100, false, 24, 100, 100, false, 15), 207},
+        {211, NOW, Pack(true, 39, 3), NO_STEREO},
+        {211, NOW, Pack(2, 1, 40, 41, false, 42, 43, 44, true, 45, 1),
+         Pack(2, 1, 5, 5, false, 320, 240, 100, false, 15, 0), 207},
 
-        {208, NOW, Put(2, Wide('A'), "walk", true, NOWHERE, "", false, Floats(46, 47)), Put(0, -1.f, -1.f)},
-        {209, NOW, Put(48.f), Put(1.f)},
-        {210, NOW, Put(49.f), Put(0.f)},
-        {212, NOW, Put(Floats(50, 52), false, 53), Put(0.f, 0.f, -9.8f, true, 0)},
-        {214, NOW, Put(54.f, false), Put(.01f, true)},
-        {216, NOW, Put(55.f), Put(-.6f)},
-        {217, NOW, Put(true), Put(false)},
-        {218, NOW, Put(1, 1, 1, 4, 0, Floats(56, 57), 58, true, false, Floats(59, 67)),
-         Put(1, 1, 0, 1, 1, .5f, .5f, 1, false, false, Bytes(36))},
-        {219, NOW, Put(true), Put(false)},
-        {220, NOW, Put(68), Put(100)},
-        {221, NOW, Put(true), Put(false)},
-        {222, NOW, Floats(69, 72), Put(1.f, 1.f, 1.f, 1.f)},
+        {208, NOW, Pack(2, Wide('A'), "walk", true, NOWHERE, "", false, Floats(46, 47)), Pack(0, -1.f, -1.f)},
+        {209, NOW, Pack(48.f), Pack(1.f)},
+        {210, NOW, Pack(49.f), Pack(0.f)},
+        {212, NOW, Pack(Floats(50, 52), false, 53), Pack(0.f, 0.f, -9.8f, true, 0)},
+        {214, NOW, Pack(54.f, false), Pack(.01f, true)},
+        {216, NOW, Pack(55.f), Pack(-.6f)},
+        {217, NOW, Pack(true), Pack(false)},
+        {218, NOW, Pack(1, 1, 1, 4, 0, Floats(56, 57), 58, true, false, Floats(59, 67)),
+         Pack(1, 1, 0, 1, 1, .5f, .5f, 1, false, false, Bytes(36))},
+        {219, NOW, Pack(true), Pack(false)},
+        {220, NOW, Pack(68), Pack(100)},
+        {221, NOW, Pack(true), Pack(false)},
+        {222, NOW, Floats(69, 72), Pack(1.f, 1.f, 1.f, 1.f)},
     }};
 
 TEST_F(ProjectRecords, ProjectOfEveryVersion) {
@@ -93,22 +93,22 @@ TEST_F(ProjectRecords, ProjectOfEveryVersion) {
 
 TEST_F(ProjectRecords, OldLengthsAreRoundedAndBounded) {
   for (const auto& [seconds, time] : {std::pair{.0005f, 1}, {-.0005f, -1}, {1e30f, INT32_MAX}, {NAN, 0}})
-    EXPECT_EQ(RecordFile<CProjectData>(Put(2, 0, seconds, Bytes(32)))->Time, time) << seconds;
+    EXPECT_EQ(RecordFile<CProjectData>(Pack(2, 0, seconds, Bytes(32)))->Time, time) << seconds;
 }
 
 TEST_F(ProjectRecords, ExportSettingsHaveVersionsOfTheirOwn) {
   const auto level = [](const Bytes& video, const Bytes& widget) {
-    return Put(2, 11, Bytes(36), "", Bytes(29), 2, 0, Bytes(30), video, 2, 0, Bytes(35), widget, 0,
-               Floats(1, 4));
+    return Pack(2, 11, Bytes(36), "", Bytes(29), 2, 0, Bytes(30), video, 2, 0, Bytes(35), widget, 0,
+                Floats(1, 4));
   };
-  const Bytes video = Put(2, 1, Bytes(60)), widget = Put(2, 1, Bytes(30));
-  const RecordFile<CProjectData> old(level(Put(2, 0, Bytes(51)), Put(2, 0, Bytes(26))));
+  const Bytes video = Pack(2, 1, Bytes(60)), widget = Pack(2, 1, Bytes(30));
+  const RecordFile<CProjectData> old(level(Pack(2, 0, Bytes(51)), Pack(2, 0, Bytes(26))));
   EXPECT_EQ(old->Video.WmvAudioID, 4);
   EXPECT_EQ(old->Widget.WidgetFormat, EWidgetFormat::WF_Brisnel);
   EXPECT_EQ(old->ShadowThreshold, 4);
   EXPECT_EQ(RecordFile<CProjectData>(level(video, widget))->Widget.WidgetFormat, EWidgetFormat::WF_pellucor);
-  EXPECT_EQ(RecordFile<CProjectData>(level(Put(2, 2, Bytes(60)), widget)).result, QV_E_VERSION);
-  EXPECT_EQ(RecordFile<CProjectData>(level(video, Put(2, 2, Bytes(30)))).result, QV_E_VERSION);
+  EXPECT_EQ(RecordFile<CProjectData>(level(Pack(2, 2, Bytes(60)), widget)).result, QV_E_VERSION);
+  EXPECT_EQ(RecordFile<CProjectData>(level(video, Pack(2, 2, Bytes(30)))).result, QV_E_VERSION);
 }
 
 TEST_F(ProjectRecords, TheTimeLineIsCopiedButNotAssigned) {
@@ -131,37 +131,37 @@ TEST_F(ProjectRecords, ClipLinksOfEveryVersionAndOfUnequalLengths) {
   const History history{100,
                         101,
                         {
-                            {100, 100, Put(2, Wide('A'), Wide('B'), 1, 7, 3, 7, 8, 9)},
-                            {101, NOW, Put(3, Wide('A'), NOWHERE, Wide('B'), 4, 0, 8, 10, 1), Put(0, 0)},
+                            {100, 100, Pack(2, Wide('A'), Wide('B'), 1, 7, 3, 7, 8, 9)},
+                            {101, NOW, Pack(3, Wide('A'), NOWHERE, Wide('B'), 4, 0, 8, 10, 1), Pack(0, 0)},
                         }};
   ExpectHistory<CClipLinkData>(history,
                                "CClipLinkData Member{A=LCT_ANIMATION =LCT_VISEME B=LCT_SPRING_STATE}");
 
-  const RecordFile<CClipLinkData> file(Put(1, 1, 3, Wide('A'), Wide('B'), Wide('C'), 2, 99, 1));
+  const RecordFile<CClipLinkData> file(Pack(1, 1, 3, Wide('A'), Wide('B'), Wide('C'), 2, 99, 1));
   EXPECT_TRUE(file->HasContent());
   EXPECT_EQ(Outline::Of(*CloneOf(*file, {{file.Object('A'), file.Object('D')}})),
             "CClipLinkData Member{D=99 B=LCT_LINK}");
 }
 
 TEST_F(ProjectRecords, WaterSkyAndPostEffects) {
-  ExpectHistory<CWaterData>({200, 200, {{200, NOW, Put(2, Floats(1, 8))}}},
+  ExpectHistory<CWaterData>({200, 200, {{200, NOW, Pack(2, Floats(1, 8))}}},
                             "CWaterData Member{DefaultUvwData=1..6 WaveSize=7 Speed=8}");
-  ExpectHistory<CSkyData>({200, 200, {{200, NOW, Put(2, Floats(1, 6))}}},
+  ExpectHistory<CSkyData>({200, 200, {{200, NOW, Pack(2, Floats(1, 6))}}},
                           "CSkyData Member{DefaultUvwData=1..6}");
   ExpectHistory<CPostEffectData>(
-      {100, 100, {{100, NOW, Put(2, 0, "glow", 2, .5f, 1.f, 7, "", 0)}}},
+      {100, 100, {{100, NOW, Pack(2, 0, "glow", 2, .5f, 1.f, 7, "", 0)}}},
       "CPostEffectData Member{Variables{#0{VariableType=VT_Slider Display=(glow) Params=0.5,1} "
       "#1{VariableType=7 Display=() Params=}}}");
 }
 
 TEST_F(ProjectRecords, LightOwnsItsObject) {
-  ExpectHistory<CLightData>({100, 100, {{100, NOW, Put(Wide('C'))}}}, "");
-  const RecordFile<CLightData> file(Put(1, 0, Wide('C')));
+  ExpectHistory<CLightData>({100, 100, {{100, NOW, Pack(Wide('C'))}}}, "");
+  const RecordFile<CLightData> file(Pack(1, 0, Wide('C')));
   EXPECT_FALSE(CopyOf(*file)->HasContent());
   const CPointer<CLightData> clone = CloneOf(*file);
   EXPECT_NE(clone->HeldObject.Get(), file.Object('C'));
   EXPECT_EQ(SaveAndLoad(clone.Get())->HeldObject->Name, u"C");
-  EXPECT_EQ(RecordFile<CLightData>(Put(1, 0, uint64_t{1})).result, QV_E_BADFORMAT);  // holds itself
+  EXPECT_EQ(RecordFile<CLightData>(Pack(1, 0, uint64_t{1})).result, QV_E_BADFORMAT);  // holds itself
 }
 
 }  // namespace

@@ -36,39 +36,39 @@ template <typename Clip, typename Source>
 void ExpectLayouts(const Bytes& sourceLevel) {
   RegisterEngineClasses();
   const Bytes base =
-      Put(2, 1, NOWHERE, NOWHERE, NOWHERE, 2, 2, 0, 0.f, 1.f, 2.f, true, NOWHERE, NOWHERE, 2, 0, 2, 0);
+      Pack(2, 1, NOWHERE, NOWHERE, NOWHERE, 2, 2, 0, 0.f, 1.f, 2.f, true, NOWHERE, NOWHERE, 2, 0, 2, 0);
   const auto load = [&](const Bytes& level) {
-    return LoadControl<Clip>(Put(base, level), MakeRecord(Source::Info.name, 5, Put(base, sourceLevel)));
+    return LoadControl<Clip>(Pack(base, level), MakeRecord(Source::Info.name, 5, Pack(base, sourceLevel)));
   };
-  const Bytes wide = Put(2, uint64_t{5}, uint64_t{1} << 40), narrow = Put(2, 5, 0);
-  const Bytes head = Put(1.5f, 0, 3, Floats(4, 7));
-  const Bytes entry = Put(head, 8.f, true, 2, true), raw = Put(1, 0.5f, 1, head, 8.f, 0x700);
-  const Bytes fromRaw = Put(head, 0.f, false, 0, false);
-  const std::pair<Bytes, Bytes> cases[] = {{Put(2, 3, wide, 1, 0.5f, 1, 9, 9, entry), entry},
-                                           {Put(2, 2, wide, raw), fromRaw},
-                                           {Put(2, 1, narrow, raw), fromRaw},
-                                           {Put(2, 0, narrow, 1, 0.25f, 0, 0, 4.f, 5.f),
-                                            Put(1.f, 0, 1, 4.f, 5.f, 200.f, 0.f, 0.f, false, 0, false)}};
+  const Bytes wide = Pack(2, uint64_t{5}, uint64_t{1} << 40), narrow = Pack(2, 5, 0);
+  const Bytes head = Pack(1.5f, 0, 3, Floats(4, 7));
+  const Bytes entry = Pack(head, 8.f, true, 2, true), raw = Pack(1, 0.5f, 1, head, 8.f, 0x700);
+  const Bytes fromRaw = Pack(head, 0.f, false, 0, false);
+  const std::pair<Bytes, Bytes> cases[] = {{Pack(2, 3, wide, 1, 0.5f, 1, 9, 9, entry), entry},
+                                           {Pack(2, 2, wide, raw), fromRaw},
+                                           {Pack(2, 1, narrow, raw), fromRaw},
+                                           {Pack(2, 0, narrow, 1, 0.25f, 0, 0, 4.f, 5.f),
+                                            Pack(1.f, 0, 1, 4.f, 5.f, 200.f, 0.f, 0.f, false, 0, false)}};
   for (const auto& [level, saved] : cases) {
     const auto clip = load(level);
     ASSERT_TRUE(clip);
     ASSERT_EQ(clip->Sources.size(), 2u);
     EXPECT_TRUE(clip->Sources[0] && !clip->Sources[1]);
     clip->Sources.clear();
-    EXPECT_TRUE(IsSavedWith(clip, ByteWriter() << Put(2, 3, 0, 1, 0.5f, 1, 2, 0, saved)));
+    EXPECT_TRUE(SavesAs(clip, Pack(2, 3, 0, 1, 0.5f, 1, 2, 0, saved)));
   }
   EXPECT_TRUE(Outline::Of(*load(cases[0].first))
                   .starts_with(std::string(Clip::Info.name) +
                                " Member{LastIndex=0} CClip Member{#0{RangeTime=0.5 Frequency=1.5 BeginTime=4 "
                                "EndTime=5 Priority=7 Persist=yes Reverse=yes ClipID=0 LoopCount=3 "
                                "TransitionType=TT_EASE_OUT}} CControl"));
-  EXPECT_FALSE(load(Put(2, 4, 0, 0, 0)));
-  EXPECT_FALSE(load(Put(2, 3, 0, 0, -1)));
+  EXPECT_FALSE(load(Pack(2, 4, 0, 0, 0)));
+  EXPECT_FALSE(load(Pack(2, 3, 0, 0, -1)));
 }
 
 TEST(OlderClipControls, LoadEveryLayout) {
-  ExpectLayouts<CParticleClipControl, CParticleEmitControl>(Put(2, 0, 0, 0));
-  ExpectLayouts<CMaterialClipControl, CMaterialClipControl>(Put(2, 3, 0, 0, 0));
+  ExpectLayouts<CParticleClipControl, CParticleEmitControl>(Pack(2, 0, 0, 0));
+  ExpectLayouts<CMaterialClipControl, CMaterialClipControl>(Pack(2, 3, 0, 0, 0));
 }
 
 TEST(OlderClipControls, TrimLoopAndReverseTheirSources) {
@@ -153,10 +153,10 @@ TEST(ParticleClipControl, LoopsItsSourceAndLeavesItAsItWas) {
 
 TEST(OlderClipControls, ShareTheirSourcesButWithAMaterialClone) {
   const auto particles = MakeClip<CParticleClipControl>(MakeObject<CParticleEmitControl>(), 0);
-  EXPECT_EQ(CloneOf(particles)->Sources[0].Get(), particles->Sources[0].Get());
+  EXPECT_EQ(CloneOf(*particles)->Sources[0].Get(), particles->Sources[0].Get());
   const auto clip = MakeClip<CMaterialClipControl>(MakeFade(), 0);
   const CMaterialDataControl* source = clip->Sources[0];
-  EXPECT_NE(CloneOf(clip)->Sources[0].Get(), source);
+  EXPECT_NE(CloneOf(*clip)->Sources[0].Get(), source);
   CPointer<CBase> copy;
   ASSERT_EQ(clip->CreateCopy(copy), QV_S_OK);
   EXPECT_TRUE(copy->HasBelow(source));
