@@ -21,7 +21,6 @@ endfunction()
 
 if(QV_TESTS)
   find_package(GTest REQUIRED)
-  include(GoogleTest)
   add_library(test_settings INTERFACE)
   target_link_libraries(test_settings INTERFACE GTest::gmock GTest::gtest_main)
   target_compile_options(test_settings INTERFACE -O0)
@@ -39,8 +38,7 @@ function(qv_tests name)
     add_executable(${name} ${arg_SOURCES})
     target_link_libraries(${name} PRIVATE ${arg_USES} test_settings)
     target_precompile_headers(${name} REUSE_FROM test_headers)
-    gtest_discover_tests(${name} TEST_PREFIX ${name}. DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
-                         WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+    add_test(NAME ${name} COMMAND ${name} --gtest_brief=1 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
   endif()
 endfunction()
 
