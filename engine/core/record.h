@@ -264,7 +264,7 @@ class Record {
 
   uint64_t Left() const { return static_cast<uint64_t>(end - cursor); }
 
-  void Bytes(void* data, size_t size) {
+  [[gnu::always_inline]] void Bytes(void* data, size_t size) {  // so that a value is one move
     if (mode == Mode::Reading) {
       if (size > Left()) return Fail(QV_E_OUTOFRANGE);
       std::memcpy(data, cursor, size);
