@@ -37,7 +37,7 @@ void Record::Level(const ClassInfo& info) {
   }
 }
 
-void Record::KeyLevel(const ClassInfo& info) {
+[[gnu::flatten]] void Record::KeyLevel(const ClassInfo& info) {
   version = info.Version();
   if (mode == Mode::Reading) return ReadVersion(keyLimit ? keyLimit->Version() : info.Version());
   int32_t stored[] = {info.major, info.minor};
@@ -107,7 +107,7 @@ void Record::Rest(std::vector<std::byte>& bytes) {
   ArrayBytes(bytes.data(), bytes.size());
 }
 
-size_t Record::Count(size_t count, size_t bytes) {
+[[gnu::flatten]] size_t Record::Count(size_t count, size_t bytes) {
   if (count > INT32_MAX) Fail(QV_E_OUTOFRANGE);
   int32_t stored = static_cast<int32_t>(count);
   Value(stored);
@@ -144,7 +144,7 @@ void Record::Identity(const CBase& object) {
   if (Reading() && !loader->Identify(identifier)) Fail(QV_E_STREAM);
 }
 
-uint64_t Record::TransferIdentifier(uint64_t identifier, bool wide) {
+[[gnu::flatten]] uint64_t Record::TransferIdentifier(uint64_t identifier, bool wide) {
   if (wide) {
     Value(identifier);
     return identifier;

@@ -16,7 +16,7 @@ class RecordSink {
   RecordSink(const RecordSink&) = delete;
   RecordSink& operator=(const RecordSink&) = delete;
 
-  void Write(const void* data, size_t size) {
+  [[gnu::always_inline]] void Write(const void* data, size_t size) {
     if (size > CAPACITY - used) return WriteThrough(data, size);
     std::memcpy(buffer.get() + used, data, size);
     used += size;
