@@ -134,11 +134,19 @@ class CClip : public CLayer<T> {
     return FollowClip(time, place);
   }
 
-  // For controls that switch hard: the last clip that has begun and has something to show. Ahead of all it is
-  // the first one, which shows its start then. Null without clips.
-  const CClipKey* FollowDefinedClip(Time time) {
-    if (FollowClip(time)) StepBackToDefinedClip(time);
-    return Clips.empty() ? nullptr : &Clips[static_cast<size_t>(LastClip)];
+  // From LastClip back to a clip whose source has something to show. Answers whether LastClip had to change.
+  bool StepBackToDefinedClip(Time time) {
+    std::unordered_map<const T*, Time> lengths;  // many clips may play a source with many channels
+    for (int32_t index = LastClip; index >= 0; --index) {
+      const CClipKey& clip = Clips[static_cast<size_t>(index)];
+      const T* source = GetSource(clip);
+      if (!source) continue;
+      const Time length = lengths.contains(source) ? lengths[source] : source->GetScaledEndTime();
+      if (source->IsDefinedAt(GetClipLocalTime(time, clip, length)))
+        return std::exchange(LastClip, index) != index;
+      lengths[source] = length;
+    }
+    return false;
   }
 
   // For controls that blend. `stepBack` passes over clips that have nothing to show.
@@ -212,21 +220,6 @@ class CClip : public CLayer<T> {
   }
 
  private:
-  // From LastClip back to a clip whose source has something to show. Answers whether LastClip had to change.
-  bool StepBackToDefinedClip(Time time) {
-    std::unordered_map<const T*, Time> lengths;  // many clips may play a source with many channels
-    for (int32_t index = LastClip; index >= 0; --index) {
-      const CClipKey& clip = Clips[static_cast<size_t>(index)];
-      const T* source = GetSource(clip);
-      if (!source) continue;
-      const Time length = lengths.contains(source) ? lengths[source] : source->GetScaledEndTime();
-      if (source->IsDefinedAt(GetClipLocalTime(time, clip, length)))
-        return std::exchange(LastClip, index) != index;
-      lengths[source] = length;
-    }
-    return false;
-  }
-
   // Whether a clip counts at a time: it plays, it persists, or it ends where the next one begins. One that
   // blends still counts at its very end.
   bool IsClipActive(size_t index, Time time) const {

@@ -184,6 +184,7 @@ void Loader::TakeUnowned(std::vector<CPointer<CBase>>& list) {
 // that lie too deep would overflow the stack when they are evaluated, and parts that are shared layer
 // upon layer would take for ever.
 Result Loader::CheckStructure() {
+  const uint64_t mostSteps = (1 << 22) + 32 * section.size();
   bool sound = false;
   {
     Walk walk(Walk::Measured);
@@ -191,8 +192,7 @@ Result Loader::CheckStructure() {
       walk.Start(entry.object);
       while (walk.Next()) continue;
     }
-    sound =
-        !walk.HasMetRing() && walk.Depth() <= MAX_DEPTH && walk.Unfolded() <= (1 << 22) + 32 * section.size();
+    sound = !walk.HasMetRing() && walk.Depth() <= MAX_DEPTH && walk.Unfolded() <= mostSteps;
   }
   if (sound) return QV_S_OK;
   for (const Entry& entry : objects) {

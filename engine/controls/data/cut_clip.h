@@ -22,7 +22,8 @@ class CCutClip : public CClip<T> {
     const Time local = this->ScaleTime(time);
     const CClipKey* begun = this->FollowClip(local);
     if (this->Clips.empty() || !this->GetSource(begun ? *begun : this->Clips.front())) return QV_S_FALSE;
-    const CClipKey& clip = *this->FollowDefinedClip(local);
+    if (begun) this->StepBackToDefinedClip(local);
+    const CClipKey& clip = this->Clips[static_cast<size_t>(this->LastClip)];
     const Result result = this->ApplyClip(clip, std::max(local, this->Clips.front().Time));
     return result.Failed() ? result : QV_S_OK;
   }

@@ -80,7 +80,7 @@ CRts CCameraKeyframeControl::InterpolateKeys(Time time) {
   const float weight = keys.Eased();
   if (Smooth && weight > 0) {
     const auto eye = SwingEye(*keys.Previous, *keys.Next, weight);
-    const auto* camera = dynamic_cast<const CCamera*>(Object.Get());
+    const auto* camera = GetTargetAs<const CCamera>();
     if (eye && camera) return CameraEyeToRts(*camera, eye->EyeLocation, eye->EyeTarget, eye->EyeUp);
   }
   CRts view = InterpolateRts(*keys.Previous, *keys.Next, weight);

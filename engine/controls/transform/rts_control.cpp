@@ -33,7 +33,7 @@ void CRTSControl::DescribeMembers(CMemberVisitor& visitor) {
 }
 
 Result CRTSControl::ResolveReferences(const CLoadContext& context) {
-  if (!dynamic_cast<CSpatial*>(Object.Get())) Object = nullptr;
+  if (!GetTargetAs<CSpatial>()) Object = nullptr;
   return CControl::ResolveReferences(context);
 }
 

@@ -40,7 +40,7 @@ void CSpringStateBaseControl::DescribeMembers(CMemberVisitor& visitor) {
 
 Result CSpringStateBaseControl::ApplyTransform() {
   if (!Active) return QV_S_FALSE;
-  auto* springs = dynamic_cast<CSpringData*>(Object.Get());
+  auto* springs = GetTargetAs<CSpringData>();
   if (!springs) return QV_E_INVALIDARG;
   springs->ActiveWeight = State == SPS_NORMAL ? std::max(ActiveWeight, 0.0f) : 0;
   return QV_S_OK;
