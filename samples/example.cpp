@@ -2,8 +2,10 @@
 // the function.
 
 #include <cstdio>
+#include <vector>
 
 #include "base/byte_source.h"
+#include "base/files.h"
 #include "engine/core/stream.h"
 #include "engine/scene/evaluation.h"
 #include "platform/code_page.h"
@@ -23,7 +25,16 @@ bool LoadEvaluateSave(std::u16string_view input, Time time, std::u16string_view 
     if (root && EvaluateScene(*root, time).Failed()) return false;
     if (root) std::printf("radius %.1f\n", root->WorldBound.Radius);
   }
-  return file.OpenForWriting(output).Ok() && content.Save(all).Ok() && file.Close().Ok();
+  uint32_t size = 0;
+  if (content.GetSaveSize(size).Failed()) return false;
+  std::vector<std::byte> bytes(size);
+  uint64_t written = 0;
+  CMemoryIo memory(bytes, written);
+  content.SetIo(&memory);
+  if (content.Save(all).Failed()) return false;
+  FileReplacement replacement(output);  // a file that is there stays until the new one is whole
+  replacement.Write(std::span(bytes).first(written));
+  return replacement.Commit().Ok();
 }
 
 }  // namespace QV

@@ -10,6 +10,16 @@
 
 namespace QV {
 
+bool CAudioData::BeginsAsAac(std::span<const std::byte> bytes) {
+  WaveFormat format;
+  CBuffer<std::byte> none;
+  LoadAllowance nothing(0);
+  nothing.Charge(nothing.Left());
+  Result result = QV_E_INVALIDARG;
+  if constexpr (CAN_EMBED) result = DecodeAac(bytes, format, none, &nothing);
+  return result != QV_E_INVALIDARG;
+}
+
 bool CAudioData::StoresEmbedded() const {
   return CAN_EMBED && EnableEmbed && (!embedded.Empty() || samples.empty());
 }
@@ -33,7 +43,8 @@ void CAudioData::TransferEmbedded(Record& record) {
   record.ArrayBytes(embedded.Bytes().data(), size);
   if (!record.Reading() || size == 0) return;
   packed = true;
-  if (EmbedFormat != AEF_ACC) return;
+  holdsAac = EmbedFormat == AEF_ACC;
+  if (!holdsAac) return;
   const Result result = Decode(embedded.Bytes(), &record.Allowance());
   if (result != QV_E_NOTSUPPORTED && result != QV_E_OUTOFMEMORY)
     record.Check(result);  // not the file's fault
@@ -68,6 +79,10 @@ size_t CAudioData::OwnSize() const {
 
 Result CAudioData::PrepareSave(CProgress*) {
   if (!CAN_EMBED || !EnableEmbed) return packed ? Unpack() : QV_S_FALSE;
+  if (!embedded.Empty() && holdsAac != (EmbedFormat == AEF_ACC)) {
+    if (const Result result = packed ? Unpack() : QV_S_OK; result.Failed()) return result;
+    embedded.Clear();
+  }
   if (!embedded.Empty() || samples.empty() || EmbedFormat != AEF_ACC) return QV_S_FALSE;
   std::vector<std::byte> stream;
   if (EncodeEmbeddedAac(AacSettings().BitRate, stream).Failed()) return QV_S_FALSE;
@@ -113,6 +128,7 @@ float CAudioData::GetClipDuration() {
 Result CAudioData::StoreEmbeddedData(std::span<const std::byte> bytes) {
   if (bytes.empty()) return QV_S_FALSE;
   if (!embedded.Assign(bytes)) return QV_E_OUTOFMEMORY;
+  holdsAac = BeginsAsAac(embedded.Bytes());
   packed = samples.empty();
   unpacking = QV_S_OK;
   return QV_S_OK;
@@ -151,14 +167,14 @@ Result CAudioData::Decode(std::span<const std::byte> stream, LoadAllowance* allo
 }
 
 Result CAudioData::DecodeIfPacked() {
-  if (!packed || EmbedFormat != AEF_ACC) return QV_S_OK;
+  if (!packed || !holdsAac) return QV_S_OK;
   if (unpacking.Ok() || unpacking == QV_E_OUTOFMEMORY) unpacking = Decode(embedded.Bytes(), nullptr);
   return unpacking;
 }
 
 // For a save without the embedded file, which would otherwise lose the sound.
 Result CAudioData::Unpack() {
-  if (EmbedFormat == AEF_ACC) return DecodeIfPacked();
+  if (holdsAac) return DecodeIfPacked();
   const std::optional<WaveChunks> chunks = FindWaveChunks(embedded.Bytes());
   if (!chunks || !chunks->data || !chunks->format.IsPlainPcm()) return QV_E_UNSUPPORTED;
   const Result result = TakeSamples(*chunks->data);

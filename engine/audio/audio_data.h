@@ -16,8 +16,8 @@ class LoadAllowance;
 enum EAudioEmbedFormat : int32_t { AEF_UNKNOWN, AEF_WAV_PCM, AEF_ACC };
 
 // One sound clip, stored as its samples or, with EnableEmbed, as the bytes of a sound file. Those stay as
-// they were loaded until the samples change: then a save encodes them as AAC, or stores them plain where it
-// can't.
+// they were loaded until the samples change, or EmbedFormat does to or from AAC: then a save encodes the
+// samples where that asks for AAC, and else, or where it can't, stores them plain.
 class CAudioData : public Stored<CAudioData, CTamor, "CAudioData", 2, 2> {
  public:
   WaveFormat Format{WAVE_FORMAT_UNKNOWN, 1, 22050, 44100, 2, 16};
@@ -51,6 +51,7 @@ class CAudioData : public Stored<CAudioData, CTamor, "CAudioData", 2, 2> {
  private:
   static constexpr bool CAN_EMBED = Info.Version() >= 202;
 
+  static bool BeginsAsAac(std::span<const std::byte> bytes);
   bool StoresEmbedded() const;
   void TransferEmbedded(Record& record);
   Result Decode(std::span<const std::byte> stream, LoadAllowance* allowance);
@@ -60,6 +61,7 @@ class CAudioData : public Stored<CAudioData, CTamor, "CAudioData", 2, 2> {
 
   CBuffer<std::byte> samples;
   StoredBlock embedded;
+  bool holdsAac = false;       // in the embedded file, whatever EmbedFormat says by now
   bool packed = false;         // the sound is in the embedded file alone
   Result unpacking = QV_S_OK;  // how it failed, so that it is tried once
 };

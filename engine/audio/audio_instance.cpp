@@ -50,9 +50,4 @@ void CAudioInstance::ListDataControlled(DataCollector& collector) {
   collector.Enter(PlayedObject);
 }
 
-void CAudioInstance::SetPlayedObject(CBase* object) {
-  PlayedObject = object;
-  Modified = true;
-}
-
 }  // namespace QV

@@ -27,7 +27,7 @@ class CAudioInstance : public Stored<CAudioInstance, CSpatial, "CAudioInstance",
   void ListDataControlled(DataCollector& collector) override;
   Result ComputeBoundingBox() override { return QV_S_OK; }
 
-  void SetPlayedObject(CBase* object);
+  Result SetPlayedObject(CBase* object) { return SetPart(PlayedObject, object); }
 };
 
 }  // namespace QV

@@ -57,6 +57,7 @@ Result CAudioSource::ResolveReferences(const CLoadContext& context) {
 Result CAudioSource::AddCue(CAudioCueBase* cue) {
   if (!cue) return QV_E_INVALIDARG;
   if (cue->MasterCue) return QV_E_BADFORMAT;
+  if (Admit(cue).Failed()) return QV_E_INVALIDARG;
   Cues.push_back(cue);
   Modified = true;
   return QV_S_OK;

@@ -46,7 +46,6 @@ void CAudioTrack::Dismiss(CAudioCueBase& cue) const {
 Result CAudioTrack::AssignTo(CBase* target, ReleaseList& released) {
   if (target == this) return QV_S_OK;
   auto* track = dynamic_cast<CAudioTrack*>(target);
-  if (track && HasBelow(track)) return QV_E_INVALIDARG;  // it would hold itself
   if (const Result result = Stored::AssignTo(target, released); result.Failed()) return result;
   track->AdoptCues();
   Modified |= !cues.empty();
@@ -57,7 +56,7 @@ Result CAudioTrack::AssignTo(CBase* target, ReleaseList& released) {
 Result CAudioTrack::AddCue(CAudioCueBase* cue, bool replace) {
   if (!cue) return QV_E_INVALIDARG;
   if (cue->MasterCue) return QV_E_BADFORMAT;
-  if (cue->HasBelow(this)) return QV_E_INVALIDARG;
+  if (Admit(cue).Failed()) return QV_E_INVALIDARG;
   cue->MasterCue.Set(this);
   const auto startOf = [](const CAudioCueBase* member) { return member->ComposeTiming().Start; };
   const Time start = startOf(cue);

@@ -18,18 +18,18 @@ struct WaveFormat {
   uint16_t BitsPerSample = 0;
 
   static constexpr WaveFormat Pcm(uint32_t rate, uint16_t bits, uint16_t channels) {
-    const auto align = static_cast<uint16_t>(channels * (bits / 8));
+    const auto align = static_cast<uint16_t>(channels * ((bits + 7) / 8));
     return {WAVE_FORMAT_PCM, channels, rate, rate * align, align, bits};
   }
 
-  constexpr uint32_t SampleSize() const { return BitsPerSample / 8u; }
+  // A sample of 12 or 20 bits stands in the upper ones of whole bytes.
+  constexpr uint32_t SampleSize() const { return (BitsPerSample + 7u) / 8; }
   constexpr uint32_t FrameSize() const { return Channels * SampleSize(); }
   constexpr size_t CountFrames(size_t bytes) const { return FrameSize() ? bytes / FrameSize() : 0; }
 
-  // Whether the samples are whole numbers of 8, 16, 24 or 32 bits: those that can be converted.
+  // Whether the samples are whole numbers of up to 32 bits: those that can be converted.
   constexpr bool IsPlainPcm() const {
-    return FormatTag <= WAVE_FORMAT_PCM && BitsPerSample % 8 == 0 && BitsPerSample <= 32 &&
-           FrameSize() != 0 && SamplesPerSec != 0;
+    return FormatTag <= WAVE_FORMAT_PCM && BitsPerSample <= 32 && FrameSize() != 0 && SamplesPerSec != 0;
   }
 
   friend constexpr bool operator==(const WaveFormat&, const WaveFormat&) = default;

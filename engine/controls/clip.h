@@ -71,17 +71,7 @@ class CClip : public CLayer<T> {
   void ForEachPart(Parts& parts) override {
     CLayer<T>::ForEachPart(parts);
     parts.Values(ControlStatic);  // a copy without sources has no flags
-  }
-
-  // A blend, a search or a query may come to a source through each of its clips.
-  std::vector<CBase*> GetRepeatedParts() const override {
-    std::vector<CBase*> repeated;
-    std::vector<uint8_t> played(this->ChannelList.size());
-    for (const CClipKey& clip : Clips) {
-      T* source = GetSource(clip);
-      if (source && std::exchange(played[static_cast<size_t>(clip.ClipID)], true)) repeated.push_back(source);
-    }
-    return repeated;
+    if (parts.Measures()) parts.Count(GetStepsOfClips(parts));
   }
 
   void DescribeMembers(CMemberVisitor& visitor) override {
@@ -220,6 +210,22 @@ class CClip : public CLayer<T> {
   }
 
  private:
+  // A frame asks the sources for their ends, and comes to one twice only to blend two of its clips.
+  // Collecting the starts may go through every clip.
+  Steps GetStepsOfClips(Parts& parts) const {
+    Steps steps;
+    const T* previous = nullptr;
+    for (const CClipKey& clip : Clips) {
+      const T* source = GetSource(clip);
+      const Steps played = parts.StepsOf(source);
+      if (Takeover == ClipSearch::ByStart && source == std::exchange(previous, source))
+        steps.Frame = std::max(steps.Frame, played.Frame);
+      steps.Starts += played.End + played.Starts;
+    }
+    steps.Frame += parts.StepsOf(this->ChannelList).End;
+    return steps;
+  }
+
   // Whether a clip counts at a time: it plays, it persists, or it ends where the next one begins. One that
   // blends still counts at its very end.
   bool IsClipActive(size_t index, Time time) const {

@@ -3,7 +3,7 @@
 namespace QV {
 
 Result AttachChannel(CControl& owner, CControl* channel) {
-  if (!channel || channel->NextControl || channel->HasBelow(&owner)) return QV_E_INVALIDARG;
+  if (!channel || channel->NextControl || owner.Admit(channel).Failed()) return QV_E_INVALIDARG;
   if (channel->Object && !(channel->HasParentObjects() && channel->Object == owner.Object))
     return QV_E_INVALIDARG;
   if (const Result result = channel->SetTarget(owner.Object); result.Failed()) return result;

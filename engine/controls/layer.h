@@ -4,7 +4,8 @@
 #include <utility>
 #include <vector>
 
-#include "engine/core/animation/control.h"
+#include "engine/controls/work.h"
+#include "engine/core/animation/data_control.h"
 #include "engine/core/loader.h"
 #include "engine/core/parts.h"
 
@@ -121,19 +122,20 @@ class CLayer : public T {
   void ForEachPart(Parts& parts) override {
     T::ForEachPart(parts);
     parts.Own(ChannelList, ChannelRules());
-    parts.Work(ChannelList.size() / 8);  // empty places are passed too
+    parts.Work(ChannelList.size() / EMPTY_PLACES_PER_STEP);
+    if (this->Repeat != ERepeatType::RT_CLAMP) parts.Count({.Frame = parts.StepsOf(ChannelList).End});
   }
 
   Result ResolveReferences(const CLoadContext& context) override {
     if (const Result result = T::ResolveReferences(context); result.Failed()) return result;
-    for (const CPointer<T>& channel : ChannelList) {
-      if (channel) static_cast<void>(channel->AddParentObject(this));  // one that stands here twice has it
-    }
+    EnterAsParent();
     return QV_S_OK;
   }
 
  protected:
   virtual unsigned ChannelRules() const { return Parts::Unmerged | Parts::Evaluated; }
+
+  void FinishClone(const CBase&, const PointerMap&) override { EnterAsParent(); }
 
   virtual void ForEachChannelValue(const ChannelValues&) {}
   void FitChannelValues() { ForEachChannelValue(ChannelValues(ChannelList.size())); }
@@ -159,11 +161,19 @@ class CLayer : public T {
     return T::Assign(target, released, [&] {
       static_cast<void>(target.RemoveAllChannels());
       assignment();
-      for (const CPointer<T>& channel : ChannelList) {
-        if (channel) static_cast<void>(channel->AddParentObject(&target));
-      }
+      target.EnterAsParent();
       static_cast<void>(RemoveAllChannels());
     });
+  }
+
+ private:
+  // A channel that knows this control already stays as it is.
+  void EnterAsParent() {
+    for (const CPointer<T>& channel : ChannelList) {
+      if (!channel) continue;
+      const KeepModified keep(*channel);
+      static_cast<void>(channel->AddParentObject(this));
+    }
   }
 };
 

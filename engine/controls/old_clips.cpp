@@ -7,8 +7,10 @@ namespace QV {
 namespace {
 
 void TransferTime(Record& record, Time& time, bool asFloat) {
-  if (asFloat) record.FloatTime(time);
-  else record.Value(time);
+  if (asFloat) return record.FloatTime(time);
+  int32_t whole = RoundToInt(time);
+  record.Value(whole);
+  if (record.Reading()) time = ToTime(whole);
 }
 
 void TransferVersionedRecord(Record& record, CClipKey& clip) {

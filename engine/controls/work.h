@@ -10,8 +10,16 @@ namespace QV {
 
 // For controls whose evaluation goes through lists: a file could have them evaluated any number of times.
 
+inline constexpr size_t VALUES_PER_STEP = 64;
+inline constexpr size_t EMPTY_PLACES_PER_STEP = 8;  // in a list of links
+
+inline constexpr size_t VALUES_PER_VECTOR = 3;
+inline constexpr size_t VALUES_PER_MATRIX = 16;
+inline constexpr size_t VALUES_PER_MOVED_VERTEX =
+    2 * VALUES_PER_VECTOR;  // read from one list, written to another
+
 inline void CountValues(Parts& parts, size_t values) {
-  parts.Work(values / Parts::VALUES_PER_STEP);
+  parts.Work(values / VALUES_PER_STEP);
 }
 
 // The size of the longest list that the elements are, or have.

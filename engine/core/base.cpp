@@ -127,6 +127,20 @@ bool CBase::HasBelow(const CBase* object) {
   return false;
 }
 
+// What never was a part lies below nothing, so a scene that grows at its top isn't searched each time. A
+// short look is still worth it, for links that were written into members.
+Result CBase::Admit(CBase* part) {
+  constexpr size_t shortLook = 64;
+  Walk walk(part);
+  for (size_t left = isPart ? SIZE_MAX : shortLook; left > 0; --left) {
+    const CBase* met = walk.Next();
+    if (met == this) return QV_E_INVALIDARG;
+    if (!met) break;
+  }
+  if (part) part->isPart = true;
+  return QV_S_OK;
+}
+
 void CBase::ClearMarked() {
   Walk walk(this);
   while (CBase* object = walk.Next()) object->Marked = false;

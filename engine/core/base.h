@@ -85,13 +85,6 @@ class CBase {
   virtual void ForEachPart(Parts&) {}
   virtual CBase* GetNextInChain() const { return nullptr; }
 
-  // Parts that one evaluation may recurse into more often than they are listed: an entry for each further
-  // time.
-  virtual std::vector<CBase*> GetRepeatedParts() const { return {}; }
-
-  // Whether the object goes through all that lies below it on its own account, besides what its owners do.
-  virtual bool StartsEvaluations() const { return false; }
-
   virtual void DescribeMembers(CMemberVisitor& visitor);
 
   // The first object that matches, here or below, and all of them.
@@ -104,6 +97,10 @@ class CBase {
   void ClearMarked();
 
   bool HasBelow(const CBase* object);  // or is it
+
+  // No object comes to hang below itself: every operation that gives one a part asks here first, and changes
+  // nothing on QV_E_INVALIDARG. Whoever writes a link into a member answers for it; a ring isn't saved.
+  Result Admit(CBase* part);
 
   virtual void EnumerateSubObjects(CSubObjectVisitor& visitor);
   virtual bool HasContent();  // whether anything hangs below
@@ -118,7 +115,9 @@ class CBase {
   static Result RemapReferencesInTree(CBase* root, const PointerMap& map);
 
   // Gives the values to an object of the same class, which then shares what hangs below this one. What the
-  // target had there goes to the release list.
+  // target had there goes to the release list. The shared parts stay bound to this object, as its controls or
+  // its children: an object can't be restored from its clone this way. QV_E_INVALIDARG for a target that
+  // hangs below this one.
   virtual Result AssignTo(CBase* target, ReleaseList& released) = 0;
 
   // Looks up again, below another root, what this object and those below it link to by name.
@@ -156,16 +155,23 @@ class CBase {
   // For a clone, when the copies of all that hangs below its source are linked.
   virtual void FinishClone(const CBase&, const PointerMap&) {}
 
+  template <typename T>
+  Result SetPart(CPointer<T>& link, std::type_identity_t<T>* part) {
+    if (const Result result = Admit(part); result.Failed()) return result;
+    link = part;
+    Modified = true;
+    return QV_S_OK;
+  }
+
   // Runs the assignment to a target. The parts that the target had go to the release list, and no longer name
   // it as their owner.
-  static Result Assign(CBase& target, ReleaseList& released, const std::function<void()>& assignment);
+  Result Assign(CBase& target, ReleaseList& released, const std::function<void()>& assignment);
 
  private:
   friend class CStrongLink;
   friend class CWeakLink;
+  friend class Structure;
   friend class Walk;
-
-  enum class WalkState : uint16_t { None, Open, Done };
 
   static void Destroy(CBase* object);
   Result CloneTree(PointerMap& map, std::vector<std::pair<const CBase*, CPointer<CBase>>>& made) const;
@@ -175,13 +181,13 @@ class CBase {
     return *anchor;
   }
 
-  WalkState walk : 2 = WalkState::None;  // only while a walk is under way
-  uint16_t depthBelow : 14 = 0;          // likewise
+  bool isWalked = false;  // only while a walk is under way
+  bool isPart = false;    // or has been: admitted, loaded or cloned as one
   uint32_t references = 0;
   Anchor* anchor = nullptr;  // made for the first weak link or listener
   union {
-    uint64_t unfolded = 0;  // while a walk is under way
-    CBase* nextToGo;        // while it waits to be deleted
+    size_t place = 0;  // in the Structure that measured it last
+    CBase* nextToGo;   // while it waits to be deleted
   };
 };
 

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <new>
 #include <set>
 #include <utility>
@@ -22,22 +23,23 @@ class Separator final : public Parts {
   bool Empties(unsigned rules) const override { return !(rules & SharedByCopy); }
 };
 
-// Gives a copy the copies of its parts. Those that are still to be made are left to the caller.
-class PartCloner final : public Parts {
- public:
-  PartCloner(const PointerMap& map, std::vector<const CBase*>& missing) : map(map), missing(missing) {}
+// Shows the parts of which a clone has copies of its own.
+template <typename Visit>
+void ForEachClonedPart(CBase& object, Visit visit) {
+  class Visitor final : public Parts {
+   public:
+    explicit Visitor(Visit& visit) : visit(visit) {}
 
- protected:
-  void Strong(CStrongLink& part, unsigned rules) override {
-    if (!part || (rules & SharedByClone)) return;
-    if (CBase* copy = FindCopy(map, part.Object())) part.Set(copy);
-    else missing.push_back(part.Object());
-  }
+   protected:
+    void Strong(CStrongLink& part, unsigned rules) override {
+      if (part && !(rules & SharedByClone)) visit(part);
+    }
 
- private:
-  const PointerMap& map;
-  std::vector<const CBase*>& missing;
-};
+   private:
+    Visit& visit;
+  } visitor(visit);
+  object.ForEachPart(visitor);
+}
 
 class OwnerRemapper final : public Parts {
  public:
@@ -67,6 +69,44 @@ class PartLister final : public Parts {
  private:
   ReleaseList list;
 };
+
+// Lists of owners are left out: those enter themselves.
+class OwnerLister final : public Parts {
+ public:
+  static std::vector<CWeakLink*> List(CBase& object) {
+    OwnerLister lister;
+    object.ForEachPart(lister);
+    return std::move(lister.list);
+  }
+
+ protected:
+  void Strong(CStrongLink&, unsigned) override {}
+  void Back(CWeakLink& owner) override { list.push_back(&owner); }
+  void BackInList(CWeakLink&) override {}
+
+ private:
+  std::vector<CWeakLink*> list;
+};
+
+// For parts whose copies an earlier call has made, when their owners had none yet. What hangs below such a
+// part may have the same owner, as a channel has its list's target.
+void GiveOwnersToCopies(std::vector<CBase*> sources, const PointerMap& map) {
+  while (!sources.empty()) {
+    CBase& source = *sources.back();
+    sources.pop_back();
+    CBase* copy = FindCopy(map, &source);
+    if (!copy) continue;
+    const std::vector<CWeakLink*> owners = OwnerLister::List(source), links = OwnerLister::List(*copy);
+    bool gained = false;
+    for (size_t i = 0; i < std::min(owners.size(), links.size()); ++i) {
+      if (*links[i]) continue;
+      links[i]->Set(FindCopy(map, owners[i]->Object()));
+      gained |= static_cast<bool>(*links[i]);
+    }
+    if (!gained) continue;
+    for (const CStrongLink& part : PartLister::List(source)) sources.push_back(part.Object());
+  }
+}
 
 class OwnerRemover final : public Parts {
  public:
@@ -116,6 +156,7 @@ Result CBase::CloneWithMap(CPointer<CBase>& copy, PointerMap& map) const {
 // First a copy of everything below, then the links between them: no recursion, however deep it goes.
 Result CBase::CloneTree(PointerMap& map, std::vector<std::pair<const CBase*, CPointer<CBase>>>& made) const {
   std::vector<const CBase*> missing{this};
+  std::vector<CBase*> known;
   while (!missing.empty()) {
     const CBase* source = missing.back();
     missing.pop_back();
@@ -124,20 +165,26 @@ Result CBase::CloneTree(PointerMap& map, std::vector<std::pair<const CBase*, CPo
     if (!copy) return QV_E_INVALIDARG;
     made.emplace_back(source, copy);
     map.emplace(source, copy);
-    PartCloner finder(map, missing);
-    copy->ForEachPart(finder);
+    ForEachClonedPart(*copy, [&](CStrongLink& part) {
+      if (map.contains(part.Object())) known.push_back(part.Object());
+      else missing.push_back(part.Object());
+    });
   }
-  PartCloner linker(map, missing);
   OwnerRemapper owners(map);
   for (auto& [source, copy] : made) {
-    copy->ForEachPart(linker);
+    ForEachClonedPart(*copy, [&](CStrongLink& part) {
+      if (CBase* partCopy = FindCopy(map, part.Object())) part.Set(partCopy);
+      part.Object()->isPart = true;
+    });
     copy->ForEachPart(owners);
   }
+  GiveOwnersToCopies(std::move(known), map);
   for (auto& [source, copy] : made) copy->FinishClone(*source, map);
   return QV_S_OK;
 }
 
 Result CBase::Assign(CBase& target, ReleaseList& released, const std::function<void()>& assignment) try {
+  if (&target != this && HasBelow(&target)) return QV_E_INVALIDARG;
   const ReleaseList former = PartLister::List(target);
   released.insert(released.end(), former.begin(), former.end());
   assignment();

@@ -4,6 +4,7 @@
 
 #include "engine/core/class_factory.h"
 #include "engine/core/parts.h"
+#include "engine/core/structure.h"
 #include "engine/core/unknown_record.h"
 
 namespace QV {
@@ -28,9 +29,7 @@ LoadAllowance& CLoadContext::Allowance() const {
 }
 
 CBase* CLoadContext::FindObject(const CWeakLink& link) const {
-  if (!link.IsPending()) return link.Object();
-  const uint32_t index = loader.targets[link.PendingNumber()];
-  return index == Loader::NO_OBJECT ? nullptr : loader.objects[index].object.Get();
+  return link.IsPending() ? loader.Target(link.PendingNumber()) : link.Object();
 }
 
 Loader::Loader(std::span<const std::byte> section, int32_t fileVersion, const CIoBuffer& io,
@@ -87,7 +86,7 @@ Result Loader::ReadObject(std::string_view className, UnknownClass unknown, CPoi
 }
 
 Result Loader::ReadFields(CPointer<CBase>& object, uint64_t dataSize) {
-  objects.push_back({object, 0, 0, false});
+  objects.push_back({object, 0, false});
   record.levels.clear();
   record.recordEnd = dataSize && dataSize <= record.Left() ? record.cursor + dataSize : nullptr;
   object->Transfer(record);
@@ -132,38 +131,35 @@ bool Loader::Identify(uint64_t identifier) {
   return true;
 }
 
-CBase* Loader::Target(size_t number, bool owned) {
+CBase* Loader::Target(size_t number) const {
   const uint32_t index = resolving ? targets[number] : NO_OBJECT;
-  if (index == NO_OBJECT) return nullptr;
-  Entry& target = objects[index];
-  if (owned) {
-    const bool shared = target.depth != 0;
-    target.depth = std::max(target.depth, static_cast<uint16_t>(objects[current].depth + 1));
-    suspicious |= index <= current || shared || target.depth >= MAX_DEPTH;
-  }
-  return target.object;
+  return index == NO_OBJECT ? nullptr : objects[index].object.Get();
 }
 
 void Loader::TransferLinks() {
   Record links(Record::Mode::Linking, record.fileVersion);
   links.loader = this;
   for (current = 0; current < objects.size(); ++current) {
-    if (objects[current].linked) continue;
-    CBase& object = *objects[current].object;
-    object.Transfer(links);
-    if (resolving && !suspicious) suspicious = !object.GetRepeatedParts().empty();
+    if (!objects[current].linked) objects[current].object->Transfer(links);
   }
   linked = true;
 }
 
 Result Loader::Link() {
   TransferLinks();
-  Result result = suspicious ? CheckStructure() : QV_S_OK;
-  if (result.Ok() && !later.empty()) {
+  const auto measure = [this] { return Structure(objects, &Entry::object); };
+  Structure structure = measure();
+  Result result = QV_S_OK;
+  if (structure.IsBounded() && !later.empty()) {
     result = RunLater();
-    if (const Result structure = CheckStructure(); structure.Failed()) result = structure;
+    structure = measure();
   }
-  return result.Failed() ? result : FinishObjects();
+  if (!structure.IsBounded()) return Refuse();
+  if (result.Ok()) result = RunForAll(&CBase::ResolveReferences);
+  if (result.Failed()) return result;
+  // The repairs have taken out what old files list many times over.
+  if (!structure.IsSound(section.size()) && !measure().IsSound(section.size())) return Refuse();
+  return RunForAll(&CBase::PostLoad);
 }
 
 Result Loader::RunLater() {
@@ -180,34 +176,19 @@ void Loader::TakeUnowned(std::vector<CPointer<CBase>>& list) {
   }
 }
 
-// An object below itself would never be released, and no walk over the rest could rely on an order. Objects
-// that lie too deep would overflow the stack when they are evaluated, and parts that are shared layer
-// upon layer would take for ever.
-Result Loader::CheckStructure() {
-  const uint64_t mostSteps = (1 << 22) + 32 * section.size();
-  bool sound = false;
-  {
-    Walk walk(Walk::Measured);
-    for (const Entry& entry : objects) {
-      walk.Start(entry.object);
-      while (walk.Next()) continue;
-    }
-    sound = !walk.HasMetRing() && walk.Depth() <= MAX_DEPTH && walk.Unfolded() <= mostSteps;
-  }
-  if (sound) return QV_S_OK;
+// A ring has to be taken apart, or it would never be released.
+Result Loader::Refuse() {
   for (const Entry& entry : objects) {
     if (!entry.linked) DropParts(*entry.object);
   }
   return QV_E_BADFORMAT;
 }
 
-Result Loader::FinishObjects() {
-  for (const auto step : {&CBase::ResolveReferences, &CBase::PostLoad}) {
-    for (size_t index = 0; index < objects.size(); ++index) {
-      if (objects[index].linked) continue;
-      const Result result = (objects[index].object.Get()->*step)(CLoadContext(*this, index));
-      if (result.Failed()) return result;
-    }
+Result Loader::RunForAll(Result (CBase::*step)(const CLoadContext&)) {
+  for (size_t index = 0; index < objects.size(); ++index) {
+    if (objects[index].linked) continue;
+    const Result result = (objects[index].object.Get()->*step)(CLoadContext(*this, index));
+    if (result.Failed()) return result;
   }
   return QV_S_OK;
 }

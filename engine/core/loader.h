@@ -81,24 +81,22 @@ class Loader {
   struct Entry {
     CPointer<CBase> object;
     uint32_t versions;  // index into versionSets
-    uint16_t depth;     // below others, at the most
     bool linked;        // lived before this load
   };
   using LevelVersions = std::vector<Record::LevelVersion>;
 
   static constexpr uint32_t NO_OBJECT = UINT32_MAX;
-  static constexpr uint16_t MAX_DEPTH = 4096;
 
   Result ReadFields(CPointer<CBase>& object, uint64_t dataSize);
   void ForgetLastObject(const std::byte* start);
   uint32_t KeepVersions();
   uint32_t Number(uint64_t identifier);
   bool Identify(uint64_t identifier);
-  CBase* Target(size_t number, bool owned);
+  CBase* Target(size_t number) const;
   void TransferLinks();
-  Result FinishObjects();
   Result RunLater();
-  Result CheckStructure();
+  Result RunForAll(Result (CBase::*step)(const CLoadContext&));
+  Result Refuse();
 
   std::span<const std::byte> section;
   const CIoBuffer& io;
@@ -118,7 +116,6 @@ class Loader {
   size_t current = 0;           // the object that is being linked
   bool resolving = true;
   bool linked = false;
-  bool suspicious = false;  // there may be rings, or too much depth or sharing
 };
 
 }  // namespace QV

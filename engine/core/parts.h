@@ -6,6 +6,18 @@
 
 namespace QV {
 
+// What evaluating an object takes, with all that it evaluates below it. A step is as much as finding a key.
+// A few bytes can ask for more of them than an integer holds.
+struct Steps {
+  double End = 0;     // to go through it once, as a question for its end does
+  double Frame = 0;   // to bring it to a time
+  double Starts = 0;  // what CollectActiveStarts takes beyond End
+
+  Steps& operator+=(const Steps& other) {
+    return *this = {End + other.End, Frame + other.Frame, Starts + other.Starts};
+  }
+};
+
 // To whom a class lists its links, in ForEachPart:
 //
 //   void CSpatial::ForEachPart(Parts& parts) {
@@ -24,7 +36,7 @@ class Parts {
     Saved = 16,          // a weak link whose target is saved too
     NullIfOutside = 32,  // a weak link that a clone drops when its target was not cloned too
     Chained = 64,        // the next object of a chain, which may be long: it lies no deeper than this one
-    Evaluated = 128,     // evaluation recurses into the part, however many owners have done so before
+    Evaluated = 128,     // the part's steps are the owner's too, however many owners it has
     Unresolved = 256,    // ResolveNames doesn't enter the part
   };
 
@@ -56,7 +68,7 @@ class Parts {
   }
   template <typename T>
   void Owner(std::vector<CLink<T>>& owners) {
-    for (CLink<T>& owner : owners) Back(owner);
+    for (CLink<T>& owner : owners) BackInList(owner);
     std::erase_if(owners, [](const CLink<T>& owner) { return !owner; });
   }
 
@@ -73,10 +85,22 @@ class Parts {
     if (Empties(0)) list.clear();
   }
 
-  // The steps that evaluating the object takes beyond the one that is usual. A step is as much as finding a
-  // key, or as adding up so many values.
-  static constexpr uint64_t VALUES_PER_STEP = 64;
-  virtual void Work(uint64_t /*steps*/) {}
+  // An object takes one step, and those of its Evaluated parts. A class counts here what it takes beyond
+  // that: work of its own, or the steps of parts that it comes to again. Only a load and a save measure.
+  virtual bool Measures() const { return false; }
+  virtual void Count(const Steps&) {}
+  void Work(uint64_t steps) {
+    Count({.End = static_cast<double>(steps), .Frame = static_cast<double>(steps)});
+  }
+
+  virtual Steps StepsOf(const CBase*) { return {}; }
+  template <typename T>
+  Steps StepsOf(const std::vector<CPointer<T>>& list) {
+    Steps sum;
+    if (!Measures()) return sum;
+    for (const CPointer<T>& part : list) sum += StepsOf(part);
+    return sum;
+  }
 
  protected:
   ~Parts() = default;
@@ -84,6 +108,7 @@ class Parts {
   virtual void Strong(CStrongLink& part, unsigned rules) = 0;
   virtual void Weak(CWeakLink&, unsigned) {}
   virtual void Back(CWeakLink&) {}
+  virtual void BackInList(CWeakLink& owner) { Back(owner); }
   virtual bool Empties(unsigned) const { return false; }
 };
 
@@ -107,7 +132,6 @@ class Walk {
  public:
   enum Scope {
     Owned,
-    Measured,   // the same, with Depth and Unfolded
     ToBeSaved,  // with the targets of Saved links
     Resolved,   // without Unresolved parts
     Started     // nothing but the roots
@@ -125,9 +149,8 @@ class Walk {
   }
 
   struct Event {
-    CBase* object;       // null at the end
-    bool done;           // false on meeting the object, true when all below it has been met
-    unsigned rules = 0;  // of the link that led to it
+    CBase* object;  // null at the end
+    bool done;      // false on meeting the object, true when all below it has been met
   };
   Event NextEvent();
 
@@ -138,26 +161,11 @@ class Walk {
     return event.object;
   }
 
-  // Whether an object was found below itself.
-  bool HasMetRing() const { return ring; }
-
-  // How many objects lie below each other at the most, each chain counting as one.
-  uint16_t Depth() const { return depth; }
-
-  // How many steps it may take to evaluate all that was met, where each owner of a part evaluates it anew.
-  uint64_t Unfolded() const { return unfolded; }
-
  private:
   class Collector;
 
-  void Measure(const Event& event);
-
   Scope scope;
-  bool ring = false;
-  uint16_t depth = 0;
-  uint64_t unfolded = 0;
   std::vector<Event> stack;
-  std::vector<CBase*> open;  // the present object and those above it
   std::vector<CBase*> met;
 };
 

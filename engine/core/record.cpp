@@ -1,6 +1,7 @@
 #include "engine/core/record.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "base/text.h"
 #include "engine/core/base.h"
@@ -23,6 +24,7 @@ Record::Size Record::Measure(CBase& object) {
   Record record(Mode::Measuring, 301);
   record.measured.stored = object.StoredName().size() + 8;
   object.Transfer(record);
+  record.measured.result = record.result;
   return record.measured;
 }
 
@@ -131,7 +133,7 @@ LoadAllowance& Record::Allowance() const {
 void Record::FloatTime(Time& time) {
   auto stored = static_cast<float>(time);
   Value(stored);
-  if (Reading()) time = ToTime(stored);
+  if (Reading()) time = OLDER_REVISION && std::isfinite(stored) ? static_cast<Time>(stored) : ToTime(stored);
 }
 
 void Record::Times(std::vector<Time>& times, int32_t major, int32_t minor) {
@@ -158,7 +160,7 @@ template <typename AnyLink>
 void Record::TransferAnyLink(AnyLink& link, bool wide, ClassTest test) {
   if (mode == Mode::Linking) {
     if (!link.IsPending()) return;
-    CBase* target = loader->Target(link.PendingNumber(), std::same_as<AnyLink, CStrongLink>);
+    CBase* target = loader->Target(link.PendingNumber());
     link.Set(target && test(target) ? target : nullptr);
   } else if (mode == Mode::Reading) {
     const uint64_t identifier = TransferIdentifier(0, wide);

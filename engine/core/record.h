@@ -36,7 +36,8 @@ class Record {
  public:
   struct Size {
     uint64_t stored = 0;
-    uint64_t arrays = 0;  // the part of it that arrays and texts take
+    uint64_t arrays = 0;      // the part of it that arrays and texts take
+    Result result = QV_S_OK;  // a failure where the object can't be stored as it is
   };
   static Size Measure(CBase& object);
 
@@ -66,6 +67,10 @@ class Record {
 
   // The version at which a level of this object was stored.
   int32_t StoredVersion(const ClassInfo& info) const;
+  // Whether a level is being read from a layout older than the one that it is written in. Only then may it be
+  // converted in a way that writing doesn't undo: the older revision's present layouts are old ones here.
+  bool Upgrades(const ClassInfo& info) const { return Reading() && StoredVersion(info) < info.Version(); }
+
   int32_t FileVersion() const { return fileVersion; }
 
   // --- Values ---

@@ -50,6 +50,8 @@ class CStream {
   void SetOpensLinkedFiles(bool opens) { opensLinkedFiles = opens; }
 
   Result Load(SkipOptions skipUnknown, uint32_t sections, CProgress* loadProgress = nullptr);
+
+  // What a load would refuse fails here too, before anything is written.
   Result Save(uint32_t sections);
   Result GetSaveSize(uint32_t& size);  // of everything
 

@@ -6,6 +6,7 @@
 #include "engine/core/parts.h"
 #include "engine/core/record_sink.h"
 #include "engine/core/stream.h"
+#include "engine/core/structure.h"
 
 namespace QV {
 namespace {
@@ -46,10 +47,17 @@ struct CStream::SaveList {
     sizes.reserve(objects.size());
     for (CBase* object : objects) {
       if (const Result result = object->PrepareSave(progress); result.Failed()) return result;
-      sizes.push_back(Record::Measure(*object).stored);
-      size += sizes.back();
+      const Record::Size measured = Record::Measure(*object);
+      if (measured.result.Failed()) return measured.result;
+      sizes.push_back(measured.stored);
+      size += measured.stored;
     }
     return size > std::numeric_limits<uint32_t>::max() ? QV_E_OUTOFRANGE : QV_S_OK;
+  }
+
+  // Two records can't have the same identifier.
+  bool HasRepeats() const {
+    return std::unordered_set(objects.begin(), objects.end()).size() < objects.size();
   }
 
   uint64_t Largest() const { return sizes.empty() ? 0 : std::ranges::max(sizes); }
@@ -71,7 +79,9 @@ struct CStream::SavePlan {
     for (SaveList* list : {&thumbnail, &records, &extendInfo, &scene}) {
       if (const Result result = list->Measure(stream.progress); result.Failed()) return result;
     }
-    return QV_S_OK;
+    const bool loads =
+        !records.HasRepeats() && !extendInfo.HasRepeats() && Structure(scene.objects).IsSound(scene.size);
+    return loads ? QV_S_OK : QV_E_BADFORMAT;
   }
 
   uint64_t Total() const {

@@ -61,8 +61,7 @@ void CParticles::DescribeMembers(CMemberVisitor& visitor) {
 
 Result CParticles::ResolveReferences(const CLoadContext& context) {
   if (const Result result = CGeometry::ResolveReferences(context); result.Failed()) return result;
-  if (Particles.empty()) return QV_S_OK;
-  if (!HasOneData()) return QV_E_INVALIDARG;
+  if (const Result result = CheckData(); result.Failed() || Particles.empty()) return result;
   WorldXYZ.Defer(Particles.size());
   CGeometryData& data = *GeometryDataList[0];
   if (data.Bound != CBound()) {  // once, however many share it

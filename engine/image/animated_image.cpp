@@ -56,6 +56,16 @@ void CAnmImage::LoadLinked(Record& record) {
   GetAnimationCache().Add(path, this);
 }
 
+void CAnmImage::MarkAsRead() {
+  cached.set = true;
+  for (CFrame& frame : Frames) frame.Image->MarkAsRead();
+}
+
+bool CAnmImage::IsAsRead() const {
+  const auto isAsRead = [](const CFrame& frame) { return frame.Image && frame.Image->IsAsRead(); };
+  return cached.set && !Modified && std::ranges::all_of(Frames, isAsRead);
+}
+
 // Where it is named, else in the content's folder. There a path from elsewhere counts with its last part
 // only, and one from within a folder without that folder.
 std::u16string CAnmImage::FindLinkedFile(const Record& record) const {

@@ -52,6 +52,9 @@ class CAnmImage : public Stored<CAnmImage, CBase, "CAnmImage", 2, 1> {
  private:
   friend class LinkedFileCache<CLink<CAnmImage>>;
 
+  void MarkAsRead();
+  bool IsAsRead() const;  // with its frames
+
   void LoadLinked(Record& record);
   std::u16string FindLinkedFile(const Record& record) const;
 

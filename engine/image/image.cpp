@@ -56,7 +56,9 @@ void CImage::TransferEmbedded(Record& record) {
   if (size == 0) return;
   if (record.Reading() && !Embedded.Allocate(size)) return record.Fail(QV_E_OUTOFMEMORY);
   record.ArrayBytes(Embedded.Bytes().data(), size);
-  if (record.Reading()) record.Check(DecodeWithin(record.Allowance()));
+  if (!record.Reading()) return;
+  heldFormat = EmbedFormat;
+  record.Check(DecodeWithin(record.Allowance()));
 }
 
 // The decoder fills a buffer of its own, so that a failure leaves nothing behind.
@@ -81,8 +83,9 @@ Result CImage::DecodeWithin(LoadAllowance& allowance) {
 Result CImage::DecodeIfWaiting() const {
   if (Embedded.Empty() || PixelBufferHasData(QVImage)) return QV_S_FALSE;
   if (damage.Failed()) return damage;
-  const Result result = ReplacePixels(
-      [&](CPixelBuffer& pixels) { return DecodeImageData(pixels, EmbedFormat, Embedded.Bytes()); });
+  const Result result = ReplacePixels([&](CPixelBuffer& pixels) {
+    return DecodeImageData(pixels, heldFormat.value_or(EmbedFormat), Embedded.Bytes());
+  });
   if (result != QV_E_OUTOFMEMORY) damage = result;
   return result;
 }
@@ -113,12 +116,15 @@ std::u16string CImage::FindLinkedFile(const Record& record) const {
 
 Result CImage::PrepareSave(CProgress*) {
   if (!LinkName.empty()) return QV_S_FALSE;
-  if (!EnableEmbed) return DecodeIfWaiting();
-  if (!Embedded.Empty() || !PixelBufferHasData(QVImage)) return QV_S_FALSE;
+  if (EnableEmbed && !Embedded.Empty() && heldFormat.value_or(EmbedFormat) == EmbedFormat) return QV_S_FALSE;
+  if (const Result result = DecodeIfWaiting(); result.Failed() || !EnableEmbed) return result;
+  if (!PixelBufferHasData(QVImage)) return QV_S_FALSE;
   std::vector<std::byte> bytes;
   const Result result = EncodeImageData(QVImage, EmbedFormat, 100, 0, bytes);
   if (result.Failed()) return result;
-  return Embedded.Assign(bytes) ? QV_S_OK : QV_E_OUTOFMEMORY;
+  if (!Embedded.Assign(bytes)) return QV_E_OUTOFMEMORY;
+  heldFormat = EmbedFormat;
+  return QV_S_OK;
 }
 
 void CImage::DescribeMembers(CMemberVisitor& visitor) {
@@ -170,7 +176,7 @@ Result CImage::DecodeEmbeddedData(EImageFileFormat format, std::span<const std::
   const Result result = PixelsChanged(
       ReplacePixels([&](CPixelBuffer& pixels) { return DecodeImageData(pixels, format, bytes); }));
   if (result.Failed()) return result;
-  EmbedFormat = format;
+  heldFormat = EmbedFormat = format;
   Embedded = std::move(kept);
   return result;
 }
@@ -178,6 +184,7 @@ Result CImage::DecodeEmbeddedData(EImageFileFormat format, std::span<const std::
 Result CImage::PixelsChanged(Result result) {
   if (result.Ok()) {
     Embedded.Clear();
+    heldFormat.reset();
     damage = QV_S_OK;
     cached.set = false;
     Modified = true;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -23,7 +24,7 @@ class CImage : public Stored<CImage, CBase, "CImage", 2, 5> {
   std::u16string LastLoadName;  // where the linked file was found
   std::u16string RelName;       // kept for the host
   mutable CPixelBuffer QVImage;
-  EImageFileFormat EmbedFormat = IFF_JPG;  // of the embedded bytes, or what they will be encoded to
+  EImageFileFormat EmbedFormat = IFF_JPG;  // a save encodes the picture, unless its bytes have this format
   bool EnableEmbed = true;
   StoredBlock Embedded;  // goes when the pixels change; the next save encodes them again
 
@@ -49,7 +50,11 @@ class CImage : public Stored<CImage, CBase, "CImage", 2, 5> {
   size_t OwnSize() const override;
 
  private:
+  friend class CAnmImage;
   friend class LinkedFileCache<CPointer<CImage>>;
+
+  void MarkAsRead() { cached.set = true; }
+  bool IsAsRead() const { return cached.set && !Modified; }
 
   void TransferEmbedded(Record& record);
   Result DecodeWithin(LoadAllowance& allowance);
@@ -60,7 +65,8 @@ class CImage : public Stored<CImage, CBase, "CImage", 2, 5> {
   std::u16string FindLinkedFile(const Record& record) const;
   Result PixelsChanged(Result result);
 
-  mutable Result damage = QV_S_OK;  // that a first use found in the embedded bytes
+  std::optional<EImageFileFormat> heldFormat;  // of the embedded bytes, unless a caller has put them there
+  mutable Result damage = QV_S_OK;             // that a first use found in the embedded bytes
   CacheMark cached;
 };
 

@@ -31,10 +31,10 @@ class LinkedFileCache {
     const auto entry = entries.find(path);
     if (entry == entries.end()) return {};
     const auto& [object, fileSize] = entry->second;
-    return object->Modified || !object->cached.set || fileSize != GetFileSizeByPath(path) ? Link() : object;
+    return object->IsAsRead() && fileSize == GetFileSizeByPath(path) ? object : Link();
   }
   void Add(const std::u16string& path, const Link& object) {
-    object->cached.set = true;
+    object->MarkAsRead();
     entries.insert_or_assign(path, Entry{object, GetFileSizeByPath(path)});
   }
   void Remove(const void* object) {

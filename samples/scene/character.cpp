@@ -167,7 +167,7 @@ void AddVoice(CNode& head) {
   filter.PitchScale = 1.25f;
 
   auto& echo = AddChild<CAudioInstance>(head, u"Echo", {0, 50, 0});
-  echo.SetPlayedObject(vowel);
+  Check(echo.SetPlayedObject(vowel));
   echo.DelayTime = 300;
   echo.Volume = 0.25f;
 }

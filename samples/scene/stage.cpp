@@ -47,7 +47,7 @@ void AddCameras(CNode& stage) {
   auto& close = AddChild<CCamera>(stage, u"Close-up", {5, -10, 4});
   const auto target = MakeObject<CCameraTarget>();
   Move(Place(*target, u"Point of interest"), END, {0, 0, 4}, {0, 5, 8});
-  close.SetCameraTarget(target);
+  Check(close.SetCameraTarget(target));
   close.FreeMode = false;
 
   auto& switcher = AddHeld<CCameraSwitcher>(stage, u"Cuts");

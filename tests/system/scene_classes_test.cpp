@@ -94,6 +94,70 @@ TEST_F(WholeScene, IsSavedAgainAsItWasLoaded) {
   }
 }
 
+TEST_F(WholeScene, IsNotModifiedByItsLoad) {
+  const auto loaded = LoadRoot<CNode>(file);
+  for (CBase* object : ListObjects(*loaded)) {
+    // A flexi control learns from the load whether it is fixed.
+    EXPECT_EQ(object->Modified, object->StoredName() == "CFlexiControl") << object->StoredName();
+  }
+}
+
+// The frequency of a control and the times of its keys.
+class Timing final : public CMemberVisitor {
+ public:
+  explicit Timing(CControl& control) : control(control) { control.DescribeMembers(*this); }
+
+  void Crowd() {
+    control.Frequency = 1.5f;
+    for (Time* time : times) *time = ToTime(*time / 50.0 + 0.25);
+  }
+  std::vector<double> Values() const {
+    std::vector<double> values{control.Frequency};
+    for (const Time* time : times) values.push_back(*time);
+    return values;
+  }
+
+ private:
+  void TimeMember(std::u16string_view name, Time& value) override {
+    if (name == u"Time") times.push_back(&value);
+  }
+  void Open(std::u16string_view) override {}
+  void OpenElement(uint32_t) override {}
+  void Close() override {}
+  void Member(std::u16string_view, MemberAddress) override {}
+  void ColorMember(std::u16string_view, CVector3<float>&) override {}
+  void EnumMember(std::u16string_view, int32_t&, std::span<const char16_t* const>) override {}
+  void ObjectMember(std::u16string_view, CBase*) override {}
+  void PixelMember(std::u16string_view, CPixelBuffer&) override {}
+  void TextMember(std::u16string_view, std::u16string_view) override {}
+
+  CControl& control;
+  std::vector<Time*> times;
+};
+
+TEST_F(WholeScene, KeepsKeysThatLieBetweenFramesAndAnyFrequency) {
+  const auto findTimings = [](CNode& root, bool crowd = false) {
+    std::vector<std::pair<std::string_view, std::vector<double>>> timings;
+    for (CBase* object : ListObjects(root)) {
+      auto* control = dynamic_cast<CControl*>(object);
+      if (!control || !control->GetClassInfo().hasRecords) continue;
+      Timing timing(*control);
+      if (crowd) timing.Crowd();
+      timings.emplace_back(control->StoredName(), timing.Values());
+    }
+    return timings;
+  };
+  auto timings = findTimings(*scene, true);
+  const auto loaded = findTimings(*SaveAndLoad(scene.Get()));
+  EXPECT_EQ(findTimings(*scene), timings);
+  ASSERT_EQ(loaded.size(), timings.size());
+  for (size_t i = 0; i < timings.size(); ++i) {
+    if (!OLDER_REVISION && timings[i].first == "CLookAtControl")
+      timings[i].second[0] = 1;  // its layout has none
+    EXPECT_EQ(loaded[i], timings[i]);
+  }
+}
+
 // Takes the controls of a class out of their chains and lists.
 class ControlRemover final : public Parts {
  public:

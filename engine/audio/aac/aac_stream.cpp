@@ -40,7 +40,7 @@ MusicEncoreConfig MakeEncoderConfig(const WaveFormat& format, const AacSettings&
   MusicEncoreConfig config{};
   config.sampleRate = static_cast<int32_t>(format.SamplesPerSec);
   config.channels = format.Channels;
-  config.bitsPerSample = format.BitsPerSample;
+  config.bitsPerSample = 8 * format.SampleSize();
   config.lfe = settings.Option;
   config.profile = settings.Profile;
   config.toolFlags = settings.Tools;

@@ -24,7 +24,7 @@ void CBlinkMorphControl::Transfer(Record& record) {
 
 void CBlinkMorphControl::ForEachPart(Parts& parts) {
   CDataControl::ForEachPart(parts);
-  CountValues(parts, 6 * MorphOffset.size());
+  CountValues(parts, VALUES_PER_MOVED_VERTEX * MorphOffset.size());
 }
 
 void CBlinkMorphControl::DescribeMembers(CMemberVisitor& visitor) {

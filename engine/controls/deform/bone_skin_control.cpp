@@ -152,8 +152,10 @@ void CBoneSkinControl::ForEachPart(Parts& parts) {
   CDataControl::ForEachPart(parts);
   parts.Refer(ReferenceBone);
   const size_t weights = GetLongestSize(SkinWeightSet, &SkinWeights::All<float>);
-  CountValues(parts, 16 * (MOST_SKIN_BONES + 4 * ReferenceBone.size() + weights) +
-                         3 * CountVertices(GetTargetAs<CGeometry>()));
+  constexpr size_t matricesPerBone = 4;  // as many values as it takes to multiply two
+  CountValues(parts,
+              VALUES_PER_MATRIX * (MOST_SKIN_BONES + matricesPerBone * ReferenceBone.size() + weights) +
+                  VALUES_PER_VECTOR * CountVertices(GetTargetAs<CGeometry>()));
 }
 
 Result CBoneSkinControl::ResolveOwnNames(CBase& root) {

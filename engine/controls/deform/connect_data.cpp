@@ -46,7 +46,7 @@ void CConnectData::ForEachPart(Parts& parts) {
     for (const Indices& group : *groups) indices += group.size();
   }
   parts.Work(XYZIDs0.size());
-  CountValues(parts, 6 * indices);
+  CountValues(parts, VALUES_PER_MOVED_VERTEX * indices);
 }
 
 void CConnectData::DescribeMembers(CMemberVisitor& visitor) {

@@ -43,7 +43,9 @@ void CLatticeControl::TransferLattice(Record& record) {
 void CLatticeControl::ForEachPart(Parts& parts) {
   CDataControl::ForEachPart(parts);
   parts.Refer(FFDData);
-  CountValues(parts, 3 * VertexWeight.size() + 2 * VertexWeight.All<float>().size());
+  constexpr size_t valuesPerWeight = 2;  // with the index of its point
+  CountValues(parts,
+              VALUES_PER_VECTOR * VertexWeight.size() + valuesPerWeight * VertexWeight.All<float>().size());
 }
 
 void CLatticeControl::DescribeLattice(CMemberVisitor& visitor, std::u16string_view heading) {

@@ -32,7 +32,8 @@ void CFFDDataControl::Transfer(Record& record) {
 
 void CFFDDataControl::ForEachPart(Parts& parts) {
   CDataControl::ForEachPart(parts);
-  parts.Work(3 * GetLongestSize(ControlKeys, &CFFDKey::Points));  // each clip that plays it keeps them
+  // A step for each value, since each control that plays this one keeps them.
+  parts.Work(VALUES_PER_VECTOR * GetLongestSize(ControlKeys, &CFFDKey::Points));
 }
 
 void CFFDDataControl::DescribeMembers(CMemberVisitor& visitor) {

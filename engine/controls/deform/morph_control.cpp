@@ -22,7 +22,7 @@ void CMorphControl::Transfer(Record& record) {
 
 void CMorphControl::ForEachPart(Parts& parts) {
   CDataControl::ForEachPart(parts);
-  CountValues(parts, 3 * MorphOffset.size());
+  CountValues(parts, VALUES_PER_VECTOR * MorphOffset.size());
 }
 
 void CMorphControl::DescribeMembers(CMemberVisitor& visitor) {

@@ -24,7 +24,7 @@ void CPhysicsSoftControl::Transfer(Record& record) {
 
 void CPhysicsSoftControl::ForEachPart(Parts& parts) {
   CDataControl::ForEachPart(parts);
-  CountValues(parts, 6 * std::max(GetLongestSize(LocalXYZ), XYZUpdate.size()));
+  CountValues(parts, VALUES_PER_MOVED_VERTEX * std::max(GetLongestSize(LocalXYZ), XYZUpdate.size()));
 }
 
 void CPhysicsSoftControl::DescribeMembers(CMemberVisitor& visitor) {

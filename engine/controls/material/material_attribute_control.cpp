@@ -67,7 +67,7 @@ void CMaterialAttributeControl::Transfer(Record& record) {
   } else {
     TransferColumns(record);
   }
-  if (record.Reading() && !record.Since(2, 3)) DivideByFrequency(*this, LightKeys, SelfKeys, TextureKeys);
+  if (record.Upgrades(Info)) DivideByFrequency(*this, LightKeys, SelfKeys, TextureKeys);
 }
 
 void CMaterialAttributeControl::TransferColumns(Record& record) {
@@ -91,12 +91,6 @@ void CMaterialAttributeControl::TransferColumns(Record& record) {
   light.Value(&CTransitionKey::TransitionType);
   self.Value(&CTransitionKey::TransitionType);
   texture.Value(&CTransitionKey::TransitionType);
-}
-
-// In a layout before 2.03 the Frequency would move the keys.
-Result CMaterialAttributeControl::PrepareSave(CProgress*) {
-  if (Info.Version() < 203) Frequency = 1;
-  return QV_S_OK;
 }
 
 void CMaterialAttributeControl::DescribeMembers(CMemberVisitor& visitor) {

@@ -55,7 +55,6 @@ class CMaterialAttributeControl
 
   void Transfer(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
-  Result PrepareSave(CProgress* progress) override;
 
   Result ApplyControls(Time time) override;
   Time GetEndTime() const override { return GetLatestKeyTime(LightKeys, SelfKeys, TextureKeys); }

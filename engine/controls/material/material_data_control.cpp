@@ -4,39 +4,6 @@
 #include "engine/core/record.h"
 
 namespace QV {
-namespace {
-
-// Pairs the values of two objects, each of which is a material or its values.
-template <typename A, typename B, typename Visit>
-void ForEachMaterialValue(A& a, B& b, Visit visit) {
-  visit(a.Ambient, b.Ambient);
-  visit(a.Diffuse, b.Diffuse);
-  visit(a.Specular, b.Specular);
-  visit(a.Shininess, b.Shininess);
-  visit(a.ShineStrength, b.ShineStrength);
-  visit(a.SelfIllum, b.SelfIllum);
-  visit(a.Opacity, b.Opacity);
-  visit(a.Opfall, b.Opfall);
-  visit(a.SoftThresh, b.SoftThresh);
-  for (size_t i = 0; i < a.TextureWeight.size(); ++i) visit(a.TextureWeight[i], b.TextureWeight[i]);
-}
-
-}  // namespace
-
-CMaterialValues CMaterialValues::Of(const CStandardMaterial& material) {
-  CMaterialValues values;
-  ForEachMaterialValue(values, material, [](auto& own, const auto& source) { own = source; });
-  return values;
-}
-
-void CMaterialValues::WriteTo(CStandardMaterial& material) const {
-  ForEachMaterialValue(*this, material, [](const auto& own, auto& target) { target = own; });
-  material.Invalidate();
-}
-
-void CMaterialValues::Add(const CMaterialValues& other, float weight) {
-  ForEachMaterialValue(*this, other, [weight](auto& sum, const auto& value) { sum += value * weight; });
-}
 
 void CMaterialDataControl::Transfer(Record& record) {
   CDataControl::Transfer(record);

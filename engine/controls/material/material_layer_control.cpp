@@ -34,8 +34,9 @@ float CMaterialLayerControl::GetShare(size_t key, size_t channel) const {
 
 Result CMaterialLayerControl::ApplyControls(Time time) {
   if (!Active) return QV_S_FALSE;
-  const CStandardMaterial* material = GetTarget();
+  CStandardMaterial* material = GetTarget();
   if (!material) return QV_E_INVALIDARG;
+  material->KeepOwnValues();  // channels take those for which they have no keys
   KeyInterval keys;
   if (!ShareTimes.empty()) keys = FindTimesAround(MapRepeatTime(time), ShareTimes, SharedLastIndex);
 
@@ -44,7 +45,6 @@ Result CMaterialLayerControl::ApplyControls(Time time) {
     CMaterialDataControl* channel = ChannelList[index];
     if (!channel) continue;
     static_cast<void>(channel->ApplyControls(time));  // one that can't adds its values as they stand
-    // Only once: from then on the material holds the sum, which would feed on itself.
     if (!channel->HasValues()) channel->SetValues(CMaterialValues::Of(*material));
     const float from = GetShare(keys.Previous, index);
     const float share = from + keys.Fraction * (GetShare(keys.Next, index) - from);

@@ -53,7 +53,7 @@ void CMaterialUVControl::TransferColumns(Record& record) {
   if (record.Since(2, 3)) {
     for (KeyColumns<CMtrlUvKey>& columns : lists) columns.Value(&CMtrlUvKey::TransitionType);
   }
-  if (!record.Reading()) return;
+  if (!record.Upgrades(Info)) return;
   for (Track& track : Tracks) {
     SnapKeys(track.Keys, FPS_60);
     Modified |= !track.Keys.empty();

@@ -93,16 +93,10 @@ void CLightControl::TransferColumns(Record& record) {
     columns.Value(&CColorKey::Color);
     columns.Times(2, 3);
   }
-  if (!record.Reading()) return;
+  if (!record.Upgrades(Info)) return;
   DivideByFrequency(*this, ColorKeys);
   if (record.Since(2, 1)) return;
   for (CColorKey& key : ColorKeys) key.Time = SubtractTimes(key.Time, ToTime(Weight));  // it held the start
-}
-
-// As reading a layout before 2.03 would.
-Result CLightControl::PrepareSave(CProgress*) {
-  if (Info.Version() < 203) DivideByFrequency(*this, ColorKeys, MultiplierKeys);
-  return QV_S_OK;
 }
 
 void CLightControl::DescribeMembers(CMemberVisitor& visitor) {

@@ -56,7 +56,6 @@ class CLightControl : public Stored<CLightControl, CLightDataControl, "CLightCon
 
   void Transfer(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
-  Result PrepareSave(CProgress* progress) override;
 
   Result ApplyControls(Time time) override;
   Time GetEndTime() const override { return GetLatestKeyTime(ColorKeys, MultiplierKeys); }

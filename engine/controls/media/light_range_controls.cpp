@@ -33,7 +33,7 @@ void CPointLightControl::Transfer(Record& record) {
   record.Level(Info);
   if (record.Since(2, 3)) record.Keys(Keys);
   else TransferColumns(record);
-  if (!record.Reading() || record.Since(2, 4)) return;
+  if (!record.Upgrades(Info)) return;
 
   // As if each key were set anew at the time when it played.
   for (CRangeKey& key : Keys) key.Time = ScaleTime(UnscaleTime(key.Time));
@@ -50,12 +50,6 @@ void CPointLightControl::TransferColumns(Record& record) {
     record.Value(key.Range);
     record.Value(key.TransitionType);
   });
-}
-
-// A layout before 2.04 keeps no Frequency.
-Result CPointLightControl::PrepareSave(CProgress*) {
-  if (Info.Version() < 204) Frequency = 1;
-  return QV_S_OK;
 }
 
 void CPointLightControl::DescribeMembers(CMemberVisitor& visitor) {

@@ -37,7 +37,6 @@ class CPointLightControl
 
   void Transfer(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
-  Result PrepareSave(CProgress* progress) override;
 
   Result ApplyControls(Time time) override;
   Time GetEndTime() const override { return GetLastKeyTime(Keys); }

@@ -94,7 +94,7 @@ void CMorphData::Transfer(Record& record) {
   if (record.Since(1, 2)) {
     IndexRuns.Transfer(record);
     record.Value(VertexQuantity);
-    if (record.Reading() && CountVertices(IndexRuns) > DeltaVertices.size()) record.Fail(QV_E_STREAM);
+    if (CountVertices(IndexRuns) > DeltaVertices.size()) record.Fail(QV_E_STREAM);
   } else if (record.Reading()) {
     VertexQuantity = static_cast<uint32_t>(DeltaVertices.size());
     record.Check(CompactDeltas());

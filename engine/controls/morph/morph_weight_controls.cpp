@@ -146,7 +146,8 @@ void CMorphWeightClipControl::Transfer(Record& record) {
 
 void CMorphWeightClipControl::ForEachPart(Parts& parts) {
   CClip::ForEachPart(parts);
-  parts.Work(2 * StepsForWeights() + Clips.size());
+  constexpr size_t blendedClips = 2;
+  parts.Work(blendedClips * StepsForWeights() + Clips.size());
 }
 
 void CMorphWeightClipControl::DescribeMembers(CMemberVisitor& visitor) {

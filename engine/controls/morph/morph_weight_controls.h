@@ -26,7 +26,7 @@ class CMorphWeightBaseControl
   // A few bytes can ask a layer or a clip control for any number of weights: beyond this one its evaluation
   // answers QV_E_OUTOFRANGE. It is never below the number of the target's channels.
   size_t MostWeights() const;
-  uint64_t StepsForWeights() const { return MostWeights() / Parts::VALUES_PER_STEP; }
+  uint64_t StepsForWeights() const { return MostWeights() / VALUES_PER_STEP; }
 
   void ClearWeights() { ResizeWeights(MorphOffset.size()); }
   void ResizeWeights(size_t count) { MorphOffset.assign(count, 0); }

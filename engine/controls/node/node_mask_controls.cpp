@@ -53,7 +53,8 @@ void CNodeMaskControl::Transfer(Record& record) {
 
 void CNodeMaskControl::ForEachPart(Parts& parts) {
   CHoldControl::ForEachPart(parts);
-  parts.Work(8 * GetLongestSize(Keys, &CMaskObjKey::Masks));  // each owner unites and keeps them
+  constexpr size_t stepsToUniteMask = 8;  // each owner does, and keeps it
+  parts.Work(stepsToUniteMask * GetLongestSize(Keys, &CMaskObjKey::Masks));
 }
 
 void CNodeMaskControl::DescribeMembers(CMemberVisitor& visitor) {

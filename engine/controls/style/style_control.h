@@ -77,6 +77,7 @@ class CStyleControl : public Stored<Class, CDataControl, Name, 1, 2> {
   std::optional<Values> InterpolateKeys(Time local) {
     const auto keys = FindKeysAround(local, Keys, LastIndex.value);
     if (!keys) return std::nullopt;
+    evaluated = true;
     const float eased = EaseValue(keys.Fraction, keys.Next->TransitionType, 50);
     Values values;
     Values::ForEachField(
@@ -84,13 +85,13 @@ class CStyleControl : public Stored<Class, CDataControl, Name, 1, 2> {
     return values;
   }
 
-  // For ApplyData: a control without keys writes nothing.
+  // For ApplyData: a control without keys writes nothing, nor does one that never was Active.
   template <typename Target, typename Write>
   Result WriteInto(Write write) const {
     if (Keys.empty()) return QV_S_FALSE;
     Target* target = this->template GetTargetAs<Target>();
     if (!target) return QV_E_INVALIDARG;
-    write(*target);
+    if (evaluated) write(*target);
     return QV_S_OK;
   }
 
@@ -116,6 +117,8 @@ class CStyleControl : public Stored<Class, CDataControl, Name, 1, 2> {
   static CQuaternion Mix(const CQuaternion& a, const CQuaternion& b, float t) {
     return QuaternionSlerp(a, b, t);
   }
+
+  Unassigned<bool> evaluated = false;
 };
 
 }  // namespace QV

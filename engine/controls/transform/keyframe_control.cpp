@@ -49,7 +49,7 @@ void CKeyframeControl::Transfer(Record& record) {
   record.Check(tracks.MakeKeys(RtsKeys));
 
   // Older layouts have transforms as they were made; the engine keeps them as their matrix takes apart.
-  if (record.StoredVersion(Info) < Info.Version()) {
+  if (record.Upgrades(Info)) {
     for (CRts& key : RtsKeys) key = MatrixToRts(RtsToMatrix(key));
   }
   if (!record.Since(2, 4)) BakeFrequency();

@@ -1,5 +1,7 @@
 #include "engine/controls/transform/look_at_control.h"
 
+#include <utility>
+
 #include "engine/controls/transform/euler_angles.h"
 #include "engine/controls/transform/linked_objects.h"
 #include "engine/core/member_visitor.h"
@@ -74,7 +76,11 @@ void CLookAtControl::CLookKey::DescribeMembers(CMemberVisitor& visitor) {
 }
 
 void CLookAtControl::Transfer(Record& record) {
+  // The keys play at their times whatever the Frequency is, but from 2.04 on every load divides them by it.
+  const bool hidesFrequency = record.Writing() && Info.Version() >= 204;
+  const float frequency = std::exchange(Frequency, hidesFrequency ? 1 : Frequency);
   CRTSControl::Transfer(record);
+  if (hidesFrequency) Frequency = frequency;
   KeepCurrentWorld(record);
   record.Level(Info);
   if (!record.Since(2, 1)) return record.Fail(QV_E_VERSION);
@@ -128,11 +134,6 @@ void CLookAtControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"Basic Axis", &BasicAxis);
   visitor.Close();
   CRTSControl::DescribeMembers(visitor);
-}
-
-Result CLookAtControl::PrepareSave(CProgress* progress) {
-  Frequency = 1;
-  return CRTSControl::PrepareSave(progress);
 }
 
 Result CLookAtControl::RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) {

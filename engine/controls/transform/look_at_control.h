@@ -33,9 +33,6 @@ class CLookAtControl : public Stored<CLookAtControl, CRTSControl, "CLookAtContro
   void DescribeMembers(CMemberVisitor& visitor) override;
   bool HasContent() override { return !Keys.empty() || CRTSControl::HasContent(); }
 
-  // The keys play at their times whatever the Frequency is, but loading divides them by it.
-  Result PrepareSave(CProgress* progress) override;
-
   Result UpdateControls(Time time) override;
   Time GetEndTime() const override { return GetLastKeyTime(Keys); }
   Result RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) override;

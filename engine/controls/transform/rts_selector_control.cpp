@@ -16,6 +16,14 @@ void CRTSSelectorControl::Transfer(Record& record) {
   record.Links(ChannelList, record.Since(2, 1));
 }
 
+// Each frame it collects the starts of its channels.
+void CRTSSelectorControl::ForEachPart(Parts& parts) {
+  CLayer::ForEachPart(parts);
+  const Steps channels = parts.StepsOf(ChannelList);
+  const double starts = channels.End + channels.Starts;
+  parts.Count({.Frame = starts, .Starts = starts});
+}
+
 void CRTSSelectorControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CRTSSelectorControl Member");
   visitor.Member(u"LastActiveChannel", &LastActiveChannel);

@@ -17,6 +17,7 @@ class CRTSSelectorControl
   int32_t LastActiveChannel = 0;
 
   void Transfer(Record& record) override;
+  void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   Result UpdateControls(Time time) override;

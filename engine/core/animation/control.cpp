@@ -63,11 +63,6 @@ void CControl::DescribeMembers(CMemberVisitor& visitor) {
   CTamor::DescribeMembers(visitor);
 }
 
-void CControl::SetNextControl(CControl* control) {
-  NextControl = control;
-  Modified = true;
-}
-
 Result CControl::AddParentObject(CControl* parent) {
   if (std::ranges::find(ParentObject, parent, &CLink<CControl>::Get) != ParentObject.end())
     return QV_E_BADFORMAT;
@@ -127,14 +122,6 @@ Time CControl::MapRepeatTime(Time time, Time length, int32_t& cycle) const {
   const float fraction = passes - static_cast<float>(cycle);
   const Time within = ToTime(static_cast<float>(length) * fraction);
   return Repeat != ERepeatType::RT_WRAP && cycle % 2 == 1 ? length - within : within;
-}
-
-Result CControl::Assign(CControl& target, ReleaseList& released,
-                        const std::function<void()>& assignment) const {
-  for (const CControl* control = NextControl; control; control = control->NextControl) {
-    if (control == &target) return QV_E_INVALIDARG;
-  }
-  return CTamor::Assign(target, released, assignment);
 }
 
 Result CControl::ApplySubControls(Time time) {

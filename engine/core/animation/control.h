@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <vector>
 
 #include "engine/core/animation/tamor.h"
@@ -30,7 +29,7 @@ class CControl : public Stored<CControl, CTamor, "CControl", 2, 4> {
   bool HasContent() override { return GetStoredTarget() || CTamor::HasContent(); }
 
   CBase* GetNextInChain() const override { return NextControl; }
-  void SetNextControl(CControl* control);
+  Result SetNextControl(CControl* control) { return SetPart(NextControl, control); }
   bool HasParentObjects() const { return !ParentObject.empty(); }
   static constexpr size_t MOST_PARENTS = 1024;  // a file could have any number, each compared with all others
   Result AddParentObject(CControl* parent);
@@ -101,9 +100,6 @@ class CControl : public Stored<CControl, CTamor, "CControl", 2, 4> {
   }
 
  protected:
-  // QV_E_INVALIDARG for one that stands behind this control: it would come to stand behind itself.
-  Result Assign(CControl& target, ReleaseList& released, const std::function<void()>& assignment) const;
-
   // For a control whose target is no scene object, and has a link of its own.
   virtual CBase* GetStoredTarget() const { return Object; }
   virtual void TransferTarget(Record& record, bool wide);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <new>
+#include <utility>
 
 #include "engine/core/animation/control.h"
 #include "engine/core/animation/data_collector.h"
@@ -11,6 +12,16 @@
 #include "engine/core/records/custom_data.h"
 
 namespace QV {
+namespace {
+
+bool AreFree(const CControl* chain) {
+  for (const CControl* control = chain; control; control = control->NextControl) {
+    if (control->Object || control->HasParentObjects()) return false;
+  }
+  return chain != nullptr;
+}
+
+}  // namespace
 
 void CTamor::Transfer(Record& record) {
   CBase::Transfer(record);
@@ -40,54 +51,42 @@ CControl* CTamor::GetFirstControl() const {
   return Controls;
 }
 
-Result CTamor::CanTake(CControl* control) const {
-  if (!control || control->Object || control->HasParentObjects()) return QV_E_INVALIDARG;
-  if (control->HasBelow(this)) return QV_E_INVALIDARG;
-  while (control->NextControl) control = control->NextControl;
-  for (const CControl* other = Controls; other; other = other->NextControl) {
-    if (other == control) return QV_E_INVALIDARG;  // the two chains have controls in common
-  }
-  return QV_S_OK;
-}
-
 Result CTamor::AddControl(CControl* control) {
   CControl* last = Controls;
   while (last && last->NextControl) last = last->NextControl;
-  if (last) return InsertControlAfter(last, control);
-  if (const Result result = CanTake(control); result.Failed()) return result;
-  if (const Result result = control->SetTarget(this); result.Failed()) return result;
-  Controls = control;
-  Modified = true;
-  return QV_S_OK;
+  return TakeControls(last, control);
 }
 
 Result CTamor::InsertControlAfter(CControl* existing, CControl* control) {
-  if (const Result result = CanTake(control); result.Failed()) return result;
   CControl* place = Controls;
   while (place && place != existing) place = place->NextControl;
-  if (!place) return QV_E_INVALIDARG;
-  if (const Result result = control->SetTarget(this); result.Failed()) return result;
-
-  CControl* last = control;
-  while (last->NextControl) last = last->NextControl;
-  if (place->NextControl) last->SetNextControl(place->NextControl);
-  place->SetNextControl(control);
-  return QV_S_OK;
+  return place ? TakeControls(place, control) : QV_E_INVALIDARG;
 }
 
 Result CTamor::InsertControlBefore(CControl* existing, CControl* control) {
-  if (const Result result = CanTake(control); result.Failed()) return result;
-  if (!existing) return QV_E_INVALIDARG;
+  if (!existing || !AreFree(control)) return QV_E_INVALIDARG;
   CControl* previous = nullptr;
   CControl* place = Controls;
   for (; place && place != existing; place = place->NextControl) previous = place;
-  if (!place) return QV_E_BADFORMAT;
-  if (previous) return InsertControlAfter(previous, control);
+  return place ? TakeControls(previous, control) : QV_E_BADFORMAT;
+}
 
-  if (const Result result = control->SetTarget(this); result.Failed()) return result;
-  control->SetNextControl(Controls);
-  Controls = control;
-  Modified = true;
+Result CTamor::TakeControls(CControl* previous, CControl* first) {
+  if (!AreFree(first)) return QV_E_INVALIDARG;
+  CTamor& holder = previous ? *previous : *this;
+  CPointer<CControl>& link = previous ? previous->NextControl : Controls;
+  CControl* last = first;
+  while (last->NextControl) last = last->NextControl;
+  if (last->Admit(link).Failed() || holder.Admit(first).Failed()) return QV_E_INVALIDARG;
+
+  for (CControl* control = first; control; control = control->NextControl) {
+    const Result result = control->SetTarget(this);
+    if (result.Ok()) continue;
+    for (; first != control; first = first->NextControl) static_cast<void>(first->SetTarget(nullptr));
+    return result;
+  }
+  last->NextControl = std::exchange(link, first);
+  holder.Modified = true;
   return QV_S_OK;
 }
 

@@ -29,7 +29,7 @@ class CTamor : public Stored<CTamor, CBase, "CTamor", 2, 1> {
 
   CControl* GetFirstControl() const;
 
-  // Takes over a control that animates nothing yet, with those chained behind it.
+  // Takes over a control that animates nothing yet, with those chained behind it: all of them or none.
   Result AddControl(CControl* control);
   Result InsertControlAfter(CControl* existing, CControl* control);
   Result InsertControlBefore(CControl* existing, CControl* control);
@@ -56,7 +56,7 @@ class CTamor : public Stored<CTamor, CBase, "CTamor", 2, 1> {
   virtual void ListDataControlled(DataCollector& collector);
 
  private:
-  Result CanTake(CControl* control) const;
+  Result TakeControls(CControl* previous, CControl* first);  // at the head without a previous one
 };
 
 }  // namespace QV

@@ -7,11 +7,6 @@
 
 namespace QV {
 
-void CCustomData::SetNextRecord(CCustomData* record) {
-  NextRecord = record;
-  Modified = true;
-}
-
 void CCustomData::Transfer(Record& record) {
   CBase::Transfer(record);
 

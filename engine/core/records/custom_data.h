@@ -10,7 +10,7 @@ class CCustomData : public Stored<CCustomData, CBase, "CCustomData", 2, 3> {
   CPointer<CCustomData> NextRecord;
 
   CBase* GetNextInChain() const override { return NextRecord; }
-  void SetNextRecord(CCustomData* record);
+  Result SetNextRecord(CCustomData* record) { return SetPart(NextRecord, record); }
 
   void Transfer(Record& record) override;
   void ForEachPart(Parts& parts) override;

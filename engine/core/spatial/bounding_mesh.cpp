@@ -57,7 +57,7 @@ CBoundingMesh* CBoundingMesh::FindLast() {
 
 Result CBoundingMesh::AppendMesh(CBoundingMesh* mesh) {
   CBoundingMesh* last = FindLast();
-  if (!mesh || mesh->FindLast() == last) return QV_E_INVALIDARG;
+  if (!mesh || mesh->FindLast() == last || last->Admit(mesh).Failed()) return QV_E_INVALIDARG;
   last->NextMesh = mesh;
   Modified = true;
   return QV_S_OK;

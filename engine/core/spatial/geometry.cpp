@@ -156,18 +156,13 @@ void CGeometry::MoveToWorld() {
   WorldXYZUpdated = true;
 }
 
-void CGeometry::SetGeometryData(CGeometryData* data) {
-  GeometryData = data;
-  Modified = true;
-}
-
 Result CGeometry::SetSingleGeometryData(CGeometryData* data) {
   return SetGeometryDataList({data});
 }
 
 Result CGeometry::SetGeometryDataList(const DataList& list) {
-  const auto isNull = [](const CPointer<CGeometryData>& data) { return !data; };
-  if (list.empty() || std::ranges::any_of(list, isNull)) return QV_E_INVALIDARG;
+  const auto isRefused = [this](CGeometryData* data) { return !data || Admit(data).Failed(); };
+  if (list.empty() || std::ranges::any_of(list, isRefused)) return QV_E_INVALIDARG;
   const auto vertices = [](const CPointer<CGeometryData>& data) { return data->XYZ.size(); };
   if (!std::ranges::is_sorted(list, std::greater(), vertices)) return QV_E_GEOMETRYORDER;
   GeometryDataList = list;

@@ -45,7 +45,7 @@ class CGeometry : public Stored<CGeometry, CSpatial, "CGeometry", 2, 5> {
   Result ComputeBoundingBox() override;
   Result CollectChildBounds(CBound& bound, bool skipHidden) override;
 
-  void SetGeometryData(CGeometryData* data);
+  Result SetGeometryData(CGeometryData* data) { return SetPart(GeometryData, data); }
   Result ResizeWorldXYZ(size_t count) { return WorldXYZ.Set(count); }
 
   // Takes WorldXYZ from the geometry's own space into the world, unless WorldXYZUpdated says that it is

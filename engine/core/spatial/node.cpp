@@ -62,7 +62,7 @@ Result CNode::AddChild(CSpatial* child) {
 
 Result CNode::InsertChild(size_t index, CSpatial* child) {
   if (!child) return QV_S_FALSE;
-  if (child->Parent) return QV_E_INVALIDARG;
+  if (child->Parent || Admit(child).Failed()) return QV_E_INVALIDARG;
   Modified = true;
   child->SetParent(this);
   Children.insert(Children.begin() + static_cast<std::ptrdiff_t>(std::min(index, Children.size())), child);
@@ -88,7 +88,7 @@ void CNode::RemoveAllChildren() {
 }
 
 CPointer<CSpatial> CNode::ReplaceChild(size_t index, CSpatial* child) {
-  if (index >= Children.size() || !child || child->Parent) return nullptr;
+  if (index >= Children.size() || !child || child->Parent || Admit(child).Failed()) return nullptr;
   CPointer<CSpatial> old = std::exchange(Children[index], child);
   old->SetParent(nullptr);
   child->SetParent(this);
@@ -103,25 +103,39 @@ int32_t CNode::IndexOfChild(const CSpatial* child) const {
 
 Result CNode::CopySubtreeWithMap(PointerMap& map, CPointer<CNode>& copy,
                                  std::optional<int32_t> customID) const {
-  std::vector<std::pair<const CSpatial*, CNode*>> waiting{{this, nullptr}};  // each with its copy's parent
-  for (size_t i = 0; i < waiting.size(); ++i) {
-    const auto [source, parent] = waiting[i];
+  Result result = QV_S_OK;
+  std::vector<std::pair<const CSpatial*, CPointer<CBase>>> made;
+  const CopyOf copyOf = [&](const CSpatial* source, bool always) -> CSpatial* {
     const auto* node = dynamic_cast<const CNode*>(source);
-    if (parent && node && customID && node->CustomID != *customID) continue;
+    if (!source || (!always && node && customID && node->CustomID != *customID)) return nullptr;
+    if (const auto known = map.find(source); known != map.end()) return static_cast<CSpatial*>(known->second);
+    CPointer<CBase> object;
+    if (result.Ok()) result = source->CreateCopy(object);
+    if (!object) return nullptr;
+    made.emplace_back(source, object);
+    map.emplace(source, object);
+    return static_cast<CSpatial*>(object.Get());
+  };
 
-    const bool isKnown = map.contains(source);
-    CPointer<CBase> made = isKnown ? map[source] : nullptr;
-    Result result = isKnown ? QV_S_OK : source->CreateCopy(made);
-    if (result.Ok() && parent) result = parent->AddChild(static_cast<CSpatial*>(made.Get()));
-    if (result.Failed()) return result;
-    if (!parent) copy = static_cast<CNode*>(made.Get());
-    if (isKnown || result == QV_S_FALSE) continue;
-
-    map.emplace(source, made);
-    if (!node) continue;
-    for (CSpatial* child : node->Children) waiting.emplace_back(child, static_cast<CNode*>(made.Get()));
+  CSpatial* top = copyOf(this, true);
+  for (size_t i = 0; i < made.size(); ++i) {
+    if (const auto* node = dynamic_cast<const CNode*>(made[i].first))
+      static_cast<CNode&>(*made[i].second).CopyChildren(*node, copyOf);
   }
-  return QV_S_OK;
+  if (result.Ok()) copy = static_cast<CNode*>(top);
+  else
+    for (const auto& [source, unused] : made) map.erase(source);
+  return result;
+}
+
+// The copy of a shared child has the copy of its parent for its own, where that is copied too.
+void CNode::CopyChildren(const CNode& source, const CopyOf& copyOf) {
+  for (const CSpatial* child : source.Children) {
+    CSpatial* copy = copyOf(child, false);
+    if (!copy) continue;
+    static_cast<void>(SetPart(Children.emplace_back(), copy));  // a new node hangs below none of its parts
+    if (!copy->Parent || child->Parent == &source) copy->SetParent(this);
+  }
 }
 
 Result CNode::CopySubtree(CPointer<CNode>& copy, std::optional<int32_t> customID) const {

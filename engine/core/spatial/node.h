@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -24,7 +25,8 @@ class CNode : public Stored<CNode, CSpatial, "CNode", 2, 5> {
   void DescribeMembers(CMemberVisitor& visitor) override;
   Result ResolveReferences(const CLoadContext& context) override;
 
-  // A child has one parent: QV_E_INVALIDARG for one that has another, QV_S_FALSE when there is nothing to do.
+  // A child has one parent: QV_E_INVALIDARG for one that has another or has this node below it, QV_S_FALSE
+  // when there is nothing to do.
   virtual Result AddChild(CSpatial* child);
   virtual Result InsertChild(size_t index, CSpatial* child);
   virtual Result RemoveChild(CSpatial* child);
@@ -36,8 +38,9 @@ class CNode : public Stored<CNode, CSpatial, "CNode", 2, 5> {
   }
   int32_t IndexOfChild(const CSpatial* child) const;
 
-  // A copy with copies of the children, and of theirs, but nothing else that they have. With an identifier,
-  // nodes that have another CustomID are left out. What the map knows already is not copied again.
+  // A copy with copies of the children, and of theirs, in their places, but nothing else that they have. With
+  // an identifier, nodes that have another CustomID are left out. What the map knows already is not copied
+  // again.
   Result CopySubtreeWithMap(PointerMap& map, CPointer<CNode>& copy,
                             std::optional<int32_t> customID = {}) const;
   Result CopySubtree(CPointer<CNode>& copy, std::optional<int32_t> customID = {}) const;
@@ -52,6 +55,11 @@ class CNode : public Stored<CNode, CSpatial, "CNode", 2, 5> {
   void FindAllByNameWithCustomID(std::vector<CBase*>& found, int32_t customID, const Search& search) override;
 
  protected:
+  // For CopySubtree: gives a plain copy the copies of its source's children. Those of objects that are left
+  // out are null, unless they are asked for `always`.
+  using CopyOf = std::function<CSpatial*(const CSpatial* object, bool always)>;
+  virtual void CopyChildren(const CNode& source, const CopyOf& copyOf);
+
   void DropSharedChildren();  // after a load, for nodes that have to be the parent of each
 };
 

@@ -88,10 +88,9 @@ void CSpatial::DescribeMembers(CMemberVisitor& visitor) {
 
 Result CSpatial::AppendBoundingMesh(CBoundingMesh* mesh) {
   if (!mesh) return QV_E_INVALIDARG;
-  Modified = true;
-  if (BoundingMeshes) return BoundingMeshes->AppendMesh(mesh);
-  BoundingMeshes = mesh;
-  return QV_S_OK;
+  const Result result = BoundingMeshes ? BoundingMeshes->AppendMesh(mesh) : SetPart(BoundingMeshes, mesh);
+  Modified |= result.Ok();
+  return result;
 }
 
 Result CSpatial::ApplyControls(Time time) {

@@ -125,7 +125,7 @@ Result CTriMeshData::SetTriangleQuantity(size_t count) {
 }
 
 Result CTriMeshData::AddUvwMap(CUvwMap* map) {
-  if (!map) return QV_E_INVALIDARG;
+  if (!map || Admit(map).Failed()) return QV_E_INVALIDARG;
   if (std::ranges::find(UvwMaps, map, &CPointer<CUvwMap>::Get) != UvwMaps.end()) return QV_S_FALSE;
   UvwMaps.push_back(map);
   Modified = true;
@@ -136,9 +136,7 @@ Result CTriMeshData::SetUvwMap(size_t index, CUvwMap* map) {
   if (index >= UvwMaps.size()) return QV_E_OUTOFRANGE;
   if (!map) return QV_E_INVALIDARG;
   if (std::ranges::find(UvwMaps, map, &CPointer<CUvwMap>::Get) != UvwMaps.end()) return QV_S_FALSE;
-  UvwMaps[index] = map;
-  Modified = true;
-  return QV_S_OK;
+  return SetPart(UvwMaps[index], map);
 }
 
 Result CTriMeshData::ComputeVertexNormals() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <string_view>
 #include <unordered_map>
 #include <unordered_set>
@@ -39,12 +40,15 @@ class BoneMap {
   auto end() { return entries.end(); }
   bool empty() const { return entries.empty(); }
 
-  void Insert(CBase* bone, const T& value) {
-    for (const Entry& entry : entries) {
-      if (entry.Bone.Get() == bone) return;
-    }
-    entries.push_back({bone, value});
+  // Null where the bone has no entry.
+  T* Find(const CBase* bone) {
+    const auto entry = std::ranges::find_if(entries, IsFor(bone));
+    return entry == entries.end() ? nullptr : &entry->Value;
   }
+  void Insert(CBase* bone, const T& value) {
+    if (!Find(bone)) entries.push_back({bone, value});
+  }
+  bool Erase(const CBase* bone) { return std::erase_if(entries, IsFor(bone)) != 0; }
 
   void Transfer(Record& record) {
     record.List(entries, sizeof(ObjectID) + sizeof(T), [&record](Entry& entry) {
@@ -73,6 +77,10 @@ class BoneMap {
   }
 
  private:
+  static auto IsFor(const CBase* bone) {
+    return [bone](const Entry& entry) { return entry.Bone.Get() == bone; };
+  }
+
   std::vector<Entry> entries;
 };
 

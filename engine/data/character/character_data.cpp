@@ -130,6 +130,7 @@ Result CCharacterData::ResolveReferences(const CLoadContext&) {
 
 Result CCharacterData::ResolveOwnNames(CBase& root) {
   BoneFinder finder(root);
+  for (auto* scales : {&OriginScaleMap, &ScaleRatio, &TempScaleMap}) scales->FindAgain(finder);
   m_mpNonStdOriginalTPose.FindAgain(finder);
   return QV_S_OK;
 }

@@ -11,7 +11,7 @@
 namespace QV {
 
 Result CReplayControl::Assign(CReplayControl& target, ReleaseList& released,
-                              const std::function<void()>& assignment) const {
+                              const std::function<void()>& assignment) {
   return CDataControl::Assign(target, released, [&] {
     assignment();
     target.LastIndex = 0;

@@ -20,7 +20,7 @@ class CReplayControl : public CDataControl {
 
  protected:
   // The target searches its new keys from the first.
-  Result Assign(CReplayControl& target, ReleaseList& released, const std::function<void()>& assignment) const;
+  Result Assign(CReplayControl& target, ReleaseList& released, const std::function<void()>& assignment);
 };
 
 // Gives a CRopeConstraint the shapes that were recorded for it.

@@ -72,11 +72,6 @@ void CCamera::DescribeMembers(CMemberVisitor& visitor) {
   CSpatial::DescribeMembers(visitor);
 }
 
-void CCamera::SetCameraTarget(CSpatial* target) {
-  Target = target;
-  Modified = true;
-}
-
 Result CCamera::UpdateControls(Time time) {
   Update = false;
   if (const Result result = CSpatial::UpdateControls(time); result.Failed()) return result;

@@ -51,7 +51,7 @@ class CCamera : public Stored<CCamera, CSpatial, "CCamera", 2, 2>, public CCamer
   void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
-  void SetCameraTarget(CSpatial* target);
+  Result SetCameraTarget(CSpatial* target) { return SetPart(Target, target); }
 
   Result UpdateControls(Time time) override;
   Result CollectObjects(std::vector<CSpatial*>& objects) override;

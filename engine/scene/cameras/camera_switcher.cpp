@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 #include <vector>
 
 #include "engine/core/animation/data_collector.h"
@@ -54,8 +55,7 @@ void CCameraSwitcher::TransferWithKeys(Record& record) {
     record.Link(FollowCamera, wide);
     record.Link(SubObject, wide);
   }
-  record.Later([this, cameras, times](const CLoadContext& context) {
-    const bool converts = context.StoredVersion(Info) < Info.Version();  // else it will be saved as it was
+  record.Later([this, cameras, times, converts = record.Upgrades(Info)](const CLoadContext& context) {
     std::vector<CCameraSwitcherControl::CCameraKey> keys(times.size());
     for (size_t i = 0; i < keys.size(); ++i) {
       keys[i].Time = converts ? SnapTimeToFrame(times[i], FPS_60) : times[i];
@@ -65,7 +65,10 @@ void CCameraSwitcher::TransferWithKeys(Record& record) {
     const auto control = MakeObject<CCameraSwitcherControl>();
     if (!converts) control->Keys.swap(keys);
     for (const auto& key : keys) control->SetKey(key, FPS_60);
-    return Controls ? InsertControlBefore(Controls, control) : AddControl(control);
+    control->Object = this;
+    control->NextControl = std::exchange(Controls, control);  // unsearched: many switchers may share a chain
+    Modified = converts;
+    return QV_S_OK;
   });
 }
 

@@ -129,9 +129,7 @@ void CScene::DescribeToon(CMemberVisitor& visitor) {
 Result CScene::SetAttachedObject(size_t slot, CBase* object) {
   if (slot >= AttachedObjects.size()) return QV_E_OUTOFRANGE;
   if (!object) return QV_E_INVALIDARG;
-  AttachedObjects[slot] = object;
-  Modified = true;
-  return QV_S_OK;
+  return SetPart(AttachedObjects[slot], object);
 }
 
 }  // namespace QV

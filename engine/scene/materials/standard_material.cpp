@@ -116,6 +116,17 @@ void CStandardMaterial::DescribeChannels(CMemberVisitor& visitor) {
   visitor.Close();
 }
 
+Result CStandardMaterial::ApplyControls(Time time) {
+  CMaterialValues own = CMaterialValues::Of(*this);
+  if (lastFrame) {
+    own.Undo(lastFrame->after, lastFrame->before);
+    own.WriteTo(*this);
+  }
+  const Result result = CMaterial::ApplyControls(time);
+  if (lastFrame) lastFrame = {own, CMaterialValues::Of(*this)};
+  return result;
+}
+
 void CStandardMaterial::ListDataControlled(DataCollector& collector) {
   CMaterial::ListDataControlled(collector);
   collector.EnterAll(Texture);

@@ -1,9 +1,11 @@
 #pragma once
 
 #include <array>
+#include <optional>
 
 #include "engine/core/math/vector.h"
 #include "engine/scene/materials/material_base.h"
+#include "engine/scene/materials/material_values.h"
 
 namespace QV {
 
@@ -28,7 +30,7 @@ enum ETextureType : int32_t {
 // The ordinary material of a surface: colours, shading values and a texture in each of twelve channels.
 class CStandardMaterial : public Stored<CStandardMaterial, CSurfaceMaterial, "CStandardMaterial", 2, 6> {
  public:
-  static constexpr size_t TEXTURE_COUNT = 12;
+  static constexpr size_t TEXTURE_COUNT = std::tuple_size_v<TextureWeights>;
   template <typename T>
   using ByChannel = std::array<T, TEXTURE_COUNT>;
 
@@ -64,6 +66,14 @@ class CStandardMaterial : public Stored<CStandardMaterial, CSurfaceMaterial, "CS
   void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
   void ListDataControlled(DataCollector& collector) override;
+  Result ApplyControls(Time time) override;
+
+  // For a control that blends the material's own values into what it writes, which would feed on itself: from
+  // this frame on, the controls start from the values as they were without any, or as they have been set
+  // since.
+  void KeepOwnValues() {
+    if (!lastFrame) lastFrame.emplace();
+  }
 
   // By channel, which has to be one of the twelve.
   float& GetTextureWeightRef(size_t channel) { return TextureWeight[channel]; }
@@ -86,6 +96,11 @@ class CStandardMaterial : public Stored<CStandardMaterial, CSurfaceMaterial, "CS
  private:
   void TransferChannels(Record& record);
   void DescribeChannels(CMemberVisitor& visitor);
+
+  struct Frame {
+    CMaterialValues before, after;
+  };
+  std::optional<Frame> lastFrame;
 };
 
 }  // namespace QV

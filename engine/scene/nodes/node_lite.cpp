@@ -38,7 +38,7 @@ Result CNodeLite::ResolveReferences(const CLoadContext& context) {
 
 Result CNodeLite::AddChild(CNodeLite* child) {
   if (!child) return QV_S_FALSE;
-  if (child->Parent) return QV_E_INVALIDARG;
+  if (child->Parent || Admit(child).Failed()) return QV_E_INVALIDARG;
   Modified = true;
   child->Parent = CLink<CNodeLite>(this);
   Children.emplace_back(child);

@@ -39,6 +39,7 @@ void CSelNode::Transfer(Record& record) {
 
 void CSelNode::ForEachPart(Parts& parts) {
   CNode::ForEachPart(parts);
+  parts.Count({.Frame = parts.StepsOf(Children).End});  // it goes through them on its own account
   parts.Refer(ReferenceNode);
   // Like links to an owner, a clone's lead to its own children at once. A copy without children has none.
   parts.Each(MapInfo, [&parts](auto& entry) { parts.Owner(entry.second); });
@@ -99,6 +100,17 @@ Result CSelNode::ResolveOwnNames(CBase& root) {
   return CNode::ResolveOwnNames(root);
 }
 
+void CSelNode::CopyChildren(const CNode& source, const CopyOf& copyOf) {
+  CNode::CopyChildren(source, copyOf);
+  const auto& selector = static_cast<const CSelNode&>(source);
+  for (const auto& [identifier, child] : selector.MapInfo) {
+    if (CSpatial* copy = copyOf(child, false)) MapInfo.emplace(identifier, copy);
+  }
+  for (const auto& reference : selector.ReferenceMapInfo) {
+    if (MapInfo.contains(reference.first)) ReferenceMapInfo.insert(reference);
+  }
+}
+
 void CSelNode::GiveChildrenTo(CSelNode* parent) {
   for (const CPointer<CSpatial>& child : Children) {
     if (child->Parent == this) child->SetParent(parent);
@@ -121,8 +133,7 @@ Result CSelNode::AddChild(CSpatial* child) {
   if (child->Parent) return child->Parent == this ? QV_S_OK : QV_E_INVALIDARG;
   uint32_t identifier = static_cast<uint32_t>(Children.size());
   while (MapInfo.contains(identifier)) ++identifier;
-  ReplaceChild(identifier, child);
-  return QV_S_OK;
+  return ReplaceChild(identifier, child) ? QV_S_OK : QV_E_INVALIDARG;
 }
 
 Result CSelNode::RemoveChild(CSpatial* child) {

@@ -29,7 +29,6 @@ class CSelNode : public Stored<CSelNode, CNode, "CSelNode", 1, 4> {
 
   void Transfer(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  bool StartsEvaluations() const override { return true; }
   void DescribeMembers(CMemberVisitor& visitor) override;
   bool HasContent() override { return !MapInfo.empty() || CNode::HasContent(); }
   Result ResolveReferences(const CLoadContext& context) override;
@@ -62,6 +61,7 @@ class CSelNode : public Stored<CSelNode, CNode, "CSelNode", 1, 4> {
   Result ChooseChild(Time time, CSpatial*& shown);
 
  protected:
+  void CopyChildren(const CNode& source, const CopyOf& copyOf) override;
   Result ResolveOwnNames(CBase& root) override;
 
  private:

@@ -132,7 +132,7 @@ Result CSpriteNode::VisitParts(Visit visit) const {
 Result CSpriteNode::AssignTo(CBase* target, ReleaseList& released) {
   if (target == this) return QV_S_OK;
   auto* sprite = dynamic_cast<CSpriteNode*>(target);
-  if (!sprite) return Stored::AssignTo(target, released);
+  if (!sprite || HasBelow(sprite)) return Stored::AssignTo(target, released);  // which refuses it
   const uint32_t subPivot = sprite->PreviousSprite ? sprite->AttachingSubPivotID : AttachingSubPivotID;
   sprite->Detach();
   if (const Result result = Stored::AssignTo(target, released); result.Failed()) return result;
@@ -149,16 +149,31 @@ Result CSpriteNode::AssignTo(CBase* target, ReleaseList& released) {
   return QV_S_OK;
 }
 
+void CSpriteNode::CopyChildren(const CNode& source, const CopyOf& copyOf) {
+  CNode::CopyChildren(source, copyOf);
+  const auto& sprite = static_cast<const CSpriteNode&>(source);
+  const auto take = [&]<typename T>(CPointer<T>& own, const CPointer<T>& part) {
+    static_cast<void>(SetPart(own, static_cast<T*>(copyOf(part, true))));
+  };
+  take(PivotNode, sprite.PivotNode);
+  take(SubPivotHolder, sprite.SubPivotHolder);
+  take(SpriteSelector, sprite.SpriteSelector);
+  for (const auto& [number, node] : sprite.SubPivots) take(SubPivots[number], node);
+  for (const CPointer<CSpatial>& element : sprite.Elements) {
+    if (copyOf(element, false)) take(Elements.emplace_back(), element);
+  }
+  Attach();
+}
+
 Result CSpriteNode::CreatePivotNodes() try {
   auto pivot = MakeObject<CNode>(), holder = MakeObject<CNode>();
   auto selector = MakeObject<CSelNode>();
   Detach();
-  PivotNode = pivot;
-  SubPivotHolder = holder;
-  SpriteSelector = selector;
+  Result result = SetPart(PivotNode, pivot);
+  if (result.Ok()) result = SetPart(SubPivotHolder, holder);
+  if (result.Ok()) result = SetPart(SpriteSelector, selector);
   Attach();
-  Modified = true;
-  return QV_S_OK;
+  return result;
 } catch (const std::bad_alloc&) {
   return QV_E_OUTOFMEMORY;
 }
@@ -177,7 +192,7 @@ Result CSpriteNode::InsertChildSprite(size_t index, CSpriteNode* sprite, uint32_
   if (!sprite) return QV_S_FALSE;
   if (sprite->Parent || sprite->PreviousSprite) return QV_E_BADFORMAT;
   CSpatial* place = GetSubPivot(subPivot);
-  if (!place) return QV_E_INVALIDARG;
+  if (!place || Admit(sprite).Failed()) return QV_E_INVALIDARG;
   Modified = true;
   sprite->AttachToSubPivot(place, this, subPivot);
   Children.insert(Children.begin() + static_cast<std::ptrdiff_t>(std::min(index, Children.size())), sprite);
@@ -204,6 +219,7 @@ void CSpriteNode::RemoveAllChildren() {
 CPointer<CSpatial> CSpriteNode::ReplaceChild(size_t index, CSpatial* child) {
   auto* sprite = dynamic_cast<CSpriteNode*>(child);
   if (index >= Children.size() || !sprite || sprite->Parent || sprite->PreviousSprite) return nullptr;
+  if (Admit(sprite).Failed()) return nullptr;
   CPointer<CSpatial> old = std::exchange(Children[index], child);
   uint32_t number = 0;
   if (auto* oldSprite = dynamic_cast<CSpriteNode*>(old.Get())) {
@@ -217,7 +233,7 @@ CPointer<CSpatial> CSpriteNode::ReplaceChild(size_t index, CSpatial* child) {
 
 Result CSpriteNode::AddElement(CSpatial* object) {
   if (!object) return QV_S_FALSE;
-  if (object->Parent) return QV_E_INVALIDARG;
+  if (object->Parent || Admit(object).Failed()) return QV_E_INVALIDARG;
   Modified = true;
   object->SetParent(this);
   Elements.emplace_back(object);

@@ -50,6 +50,9 @@ class CSpriteNode : public Stored<CSpriteNode, CNode, "CSpriteNode", 1, 0> {
   Result ComputeBoundingBox() override;
   Result CollectChildBounds(CBound& bound, bool skipHidden) override;
 
+ protected:
+  void CopyChildren(const CNode& source, const CopyOf& copyOf) override;  // with the pivots and the elements
+
  private:
   CSpatial* GetSubPivot(uint32_t number) const;
 

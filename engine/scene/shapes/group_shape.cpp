@@ -64,7 +64,7 @@ Result CGroupShape::AssignTo(CBase* target, ReleaseList& released) {
 }
 
 Result CGroupShape::AddShapeInstance(CShapeInstance* instance) {
-  if (!instance || instance->Parent) return QV_E_INVALIDARG;
+  if (!instance || instance->Parent || Admit(instance).Failed()) return QV_E_INVALIDARG;
   instance->SetParent(this);
   ShapeInstances.emplace_back(instance);
   Modified = true;
@@ -73,9 +73,7 @@ Result CGroupShape::AddShapeInstance(CShapeInstance* instance) {
 
 Result CGroupShape::SetRefPtrAt(size_t index, CShape* shape) {
   if (!shape || index >= Shapes.size()) return QV_E_INVALIDARG;
-  Shapes[index] = shape;
-  Modified = true;
-  return QV_S_OK;
+  return SetPart(Shapes[index], shape);
 }
 
 Result CGroupShape::CollectObjects(std::vector<CSpatial*>& objects) {

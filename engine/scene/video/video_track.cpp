@@ -46,7 +46,7 @@ CVideo* CVideoTrack::GetVideo(int32_t index) const {
 }
 
 Result CVideoTrack::AddVideo(CVideo* video) {
-  if (!video) return QV_E_INVALIDARG;
+  if (!video || Admit(video).Failed()) return QV_E_INVALIDARG;
   if (std::ranges::find(Videos, video, &CPointer<CVideo>::Get) != Videos.end()) return QV_E_FAIL;
   Videos.push_back(video);
   Modified = true;
@@ -77,7 +77,9 @@ void TransferVideoTrack(Record& record, CPointer<CVideoTrack>& track, bool isTra
     CVideo* found = context.Find(video);
     if (!found) return QV_S_OK;
     track = MakeObject<CVideoTrack>();
-    return track->AddVideo(found);
+    track->Videos = {found};  // unsearched: many may share it
+    track->Modified = true;
+    return QV_S_OK;
   });
 }
 

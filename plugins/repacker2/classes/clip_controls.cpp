@@ -14,11 +14,11 @@ Result CParticleClipControl::Play(CParticleDataControl& source, const ClipEntry&
   return result;
 }
 
+// A source that has a target refuses another one, and keeps it unless it is this control's: a copy has the
+// same sources as its original.
 Result CMaterialClipControl::SetTarget(CTamor* object) {
   for (CMaterialDataControl* source : Sources) {
-    if (!source || source->Object == object) continue;
-    if (object && source->Object) static_cast<void>(source->SetTarget(nullptr));  // or it would refuse
-    static_cast<void>(source->SetTarget(object));
+    if (source && (object || source->Object == Object)) static_cast<void>(source->SetTarget(object));
   }
   return CClipSequence::SetTarget(object);
 }

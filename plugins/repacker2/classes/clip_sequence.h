@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <optional>
 #include <string_view>
 #include <vector>
@@ -51,6 +50,7 @@ class CClipSequence : public T, public CClipEntries {
   void ForEachPart(Parts& parts) override {
     T::ForEachPart(parts);
     parts.Own(Sources, SourceRules());
+    parts.Count({.Frame = parts.StepsOf(Sources).End});
   }
 
   void EnumerateSubObjects(CSubObjectVisitor& visitor) override {
@@ -96,12 +96,6 @@ class CClipSequence : public T, public CClipEntries {
   void DescribeAs(CMemberVisitor& visitor, std::u16string_view heading) {
     DescribeEntries(visitor, heading);
     CDataControl::DescribeMembers(visitor);
-  }
-
-  // QV_E_INVALIDARG for one that this control plays: it would come to play itself.
-  Result Assign(CClipSequence& target, ReleaseList& released, const std::function<void()>& assignment) {
-    if (&target != this && this->HasBelow(&target)) return QV_E_INVALIDARG;
-    return T::Assign(target, released, assignment);
   }
 };
 

@@ -9,6 +9,7 @@
 #include "engine/audio/aac/aac_converter.h"
 #include "engine/audio/audio_classes.h"
 #include "engine/audio/wave.h"
+#include "tests/engine/core/copies.h"
 #include "tests/engine/geometry/stored_level.h"
 #include "tests/libs/aacenc/signals.h"
 #include "tests/libs/blockstore/temporary_folder.h"
@@ -157,7 +158,7 @@ TEST_F(AudioData, OldLayoutsHaveSamplesOnly) {
     EXPECT_EQ(clip->Static, minor == 1);
     EXPECT_EQ(clip->GetClipDuration(), 1500);
     for (const WaveFormat& format :
-         {WaveFormat::Pcm(0, 16, 2), WaveFormat::Pcm(4, 7, 2), WaveFormat::Pcm(4, 16, 0)}) {
+         {WaveFormat::Pcm(0, 16, 2), WaveFormat::Pcm(4, 0, 2), WaveFormat::Pcm(4, 16, 0)}) {
       clip->Format = format;
       EXPECT_EQ(clip->GetClipDuration(), 0);
     }
@@ -180,6 +181,29 @@ TEST_F(AudioData, AnEmbeddedWaveFileIsKeptAndOnlyUnpackedToSaveItsSound) {
   EXPECT_EQ(unknown->PrepareSave(nullptr), QV_E_UNSUPPORTED);
 }
 
+TEST_F(AudioData, KeepsItsSoundWhenItsEmbedFormatChanges) {
+  const Bytes pcm = ToBytes(music, 16);
+  ByteWriter wave;
+  (wave.Text("RIFF") << 0).Text("WAVEfmt ") << 16 << WaveFormat::Pcm(44100, 16, 1);
+  wave.Text("data") << static_cast<uint32_t>(pcm.size()) << pcm;
+  const auto stored = MakeObject<CAudioData>();
+  stored->EnableEmbed = true;
+  ASSERT_EQ(stored->StoreEmbeddedData(MakeStream(music)), QV_S_OK);
+  for (const auto& [clip, format] :
+       {std::pair(LoadRoot<CAudioData>(FileWithEmbedded(wave.bytes, AEF_WAV_PCM)), AEF_ACC),
+        {LoadRoot<CAudioData>(FileWithEmbedded(MakeStream(music))), AEF_WAV_PCM},
+        {stored, AEF_ACC}}) {
+    clip->EmbedFormat = format;
+    const auto loaded = SaveAndLoad(clip.Get());
+    ASSERT_TRUE(loaded) << format;
+    ExpectSound(music, SamplesOf(*loaded), 0, 1);
+    EXPECT_EQ(EmbeddedOf(*loaded), format == AEF_ACC ? MakeStream(music) : Bytes());
+  }
+  ASSERT_EQ(stored->SetPcmData({}), QV_S_FALSE);
+  ASSERT_EQ(stored->StoreEmbeddedData(Bytes(50)), QV_S_OK);
+  EXPECT_TRUE(SaveRoot(stored).empty());
+}
+
 TEST_F(AudioData, DamageFailsTheLoad) {
   const Bytes stream = MakeStream(music);
   for (const Bytes& damaged :
@@ -197,13 +221,13 @@ TEST_F(AudioData, BeyondTheAllowanceClipsAreDecodedOnFirstUse) {
   for (int i = 0; i < 40000; ++i) silence.insert(silence.end(), frame.begin(), frame.end());
   const Bytes sound = MakeStream(music), cut(sound.begin(), sound.end() - 20);
   const auto load = [](CStream& loaded, std::initializer_list<Bytes> streams) {
-    CStream content;
+    ByteWriter objects;
     for (const Bytes& stream : streams) {
-      const auto clip = MakeClip({}, Bytes(1));
-      EXPECT_EQ(clip->StoreEmbeddedData(stream), QV_S_OK);
-      EXPECT_TRUE(content.AddRoot(clip).Ok());
+      const Bytes levels = Pack(2, 1, Bytes(24), 2, 2, WaveFormat(), true, AEF_ACC,
+                                static_cast<uint32_t>(stream.size()), stream, false);
+      objects.Name("_Root") << MakeRecord("CAudioData", objects.bytes.size(), levels);
     }
-    return Load(loaded, Save(content));
+    return Load(loaded, MakeFile({}, {}, {}, objects.bytes));
   };
 
   CStream content, refused;
@@ -212,6 +236,10 @@ TEST_F(AudioData, BeyondTheAllowanceClipsAreDecodedOnFirstUse) {
   EXPECT_LT(content.GetRoot(0)->GetObjectSize(), 2 * silence.size());
   auto& clip = static_cast<CAudioData&>(*content.GetRoot(1));
   EXPECT_LT(clip.GetObjectSize(), 10000u);
+  const auto plain = CopyOf(clip);
+  plain->EnableEmbed = false;
+  plain->EmbedFormat = AEF_UNKNOWN;
+  EXPECT_EQ(plain->PrepareSave(nullptr), QV_S_OK);
   EXPECT_EQ(clip.Format, WaveFormat::Pcm(44100, 16, 1));
   EXPECT_FLOAT_EQ(clip.GetClipDuration(), 5120 / 44.1f);
   EXPECT_EQ(SamplesOf(clip), SamplesOf(*LoadRoot<CAudioData>(FileWithEmbedded(sound))));

@@ -32,7 +32,7 @@ TEST(AudioScene, IsSavedLoadedClonedAndTimed) {
   filter->OwnedObject = clip;
   source->CustomData = filter;
   const auto instance = MakeObject<CAudioInstance>();
-  instance->SetPlayedObject(cue);
+  EXPECT_EQ(instance->SetPlayedObject(cue), QV_S_OK);
   instance->DelayTime = 70;
   source->Banks = {instance};
   source->BankTime = {{5, 6}};

@@ -62,6 +62,15 @@ class Wave : public testing::Test {
   CQVWave wave;
 };
 
+TEST_F(Wave, ReadsSamplesThatDoNotFillTheirBytes) {
+  for (const auto& [bits, size] : {std::pair<uint16_t, uint16_t>(12, 2), {20, 3}}) {
+    const WaveFormat format{WAVE_FORMAT_PCM, 1, 8000, 8000u * size, size, bits};
+    const Bytes low(size - 2u), samples = Of(low, int16_t{0x1230}, low, int16_t{-0x4560});
+    ASSERT_EQ(Read(Riff(Of(Chunk("fmt ", Of(format)), Chunk("data", samples)))), EWaveRead::Ok);
+    EXPECT_THAT(FirstChannel(wave), ElementsAre(0x1230, -0x4560)) << bits;
+  }
+}
+
 TEST_F(Wave, ReadsFilesAsOtherProgramsWriteThem) {
   const WaveFormat format = WaveFormat::Pcm(48000, 24, 1);
   WaveFormat extensible = format;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <gtest/gtest.h>
+
 #include <initializer_list>
 #include <string_view>
 #include <utility>
@@ -44,6 +46,14 @@ CPointer<T> LoadControl(const Bytes& levels, const Bytes& others = {}) {
   return LoadRoot<T>(MakeFile({}, {}, {}, (ByteWriter().Name("_Root") << record << others).bytes));
 }
 
+// Whether the object is saved, and so whether its file loads: the two have to agree.
+inline bool IsStorable(CBase* root) {
+  const bool saves = !SaveRoot(root).empty();
+  CStream stream;
+  EXPECT_EQ(Load(stream, SaveUnchecked(root)).Ok(), saves);
+  return saves;
+}
+
 // Whether a file loads in which a control stands below so many others, each of which has it evaluated twice.
 template <typename Above>
 bool LoadsRepeated(CPointer<CControl> control, int doublings) {
@@ -56,8 +66,7 @@ bool LoadsRepeated(CPointer<CControl> control, int doublings) {
   const auto root = MakeObject<CNode>();
   root->Controls = control;
   if (auto* spatial = dynamic_cast<CSpatial*>(target.Get())) static_cast<void>(root->AddChild(spatial));
-  CStream stream;
-  return Load(stream, SaveRoot(root)).Ok();
+  return IsStorable(root);
 }
 
 template <typename T>

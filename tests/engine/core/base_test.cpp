@@ -54,7 +54,7 @@ TEST(Base, ReleasesChainsOfAnyLength) {
   CPointer<CCustomData> first;
   for (int i = 0; i < 500'000; ++i) {
     const auto record = MakeObject<CRawData>();
-    record->SetNextRecord(first);
+    ASSERT_EQ(record->SetNextRecord(first), QV_S_OK);
     first = record;
   }
   CPointer<CBase> clone;

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "base/byte_source.h"
+#include "engine/core/record_sink.h"
 #include "engine/core/stream.h"
 
 // Content files for tests: written by the engine, or by hand value by value.
@@ -98,6 +99,21 @@ inline Bytes SaveRoot(CBase* root) {
   CStream stream;
   static_cast<void>(stream.AddRoot(root));
   return Save(stream);
+}
+
+// As a writer would that checks nothing.
+inline Bytes SaveUnchecked(CBase* root) {
+  std::vector<CBase*> objects;
+  root->FindAllByName(objects, {});
+  size_t size = Pack(0).size() + std::string_view("_Root").size();
+  for (CBase* object : objects) size += object->GetSaveSize();
+  Bytes bytes(size);
+  uint64_t written = 0;
+  CMemoryIo io(bytes, written);
+  RecordSink sink(io, nullptr);
+  sink.Name("_Root");
+  for (CBase* object : objects) sink.Object(*object, object->GetSaveSize());
+  return sink.Flush().Ok() ? MakeFile({}, {}, {}, bytes) : Bytes();
 }
 
 // Whether an object without parts saves these bytes as its last ones.

@@ -220,7 +220,7 @@ TEST_F(Stream, RefusesWhatLiesTooDeep) {
   EXPECT_EQ(loaded->ComputeBoundingBox(), QV_S_OK);
   EXPECT_EQ(objects.size(), 4000u);
   CStream stream;
-  EXPECT_EQ(Load(stream, SaveRoot(nest(100'000))), QV_E_BADFORMAT);
+  EXPECT_EQ(Load(stream, SaveUnchecked(nest(100'000))), QV_E_BADFORMAT);
 
   const auto hulls = MakeObject<CNode>();
   for (int i = 0; i < 100'000; ++i) {

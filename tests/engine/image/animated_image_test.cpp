@@ -140,6 +140,18 @@ TEST_F(AnimatedImage, FindsItsFileAgainAfterASave) {
   }
 }
 
+TEST_F(AnimatedImage, IsReadAnewOnceAFrameHasChanged) {
+  const Bytes file = MakeFile({}, {}, {}, Linked(path));
+  const auto first = LoadRoot<CAnmImage>(file);
+  ASSERT_EQ(LoadRoot<CAnmImage>(file), first);
+  ReleaseList released;
+  ASSERT_EQ(MakeObject<CImage>()->AssignTo(first->Frames.at(1).Image, released), QV_S_OK);
+  const auto second = LoadRoot<CAnmImage>(file);
+  ASSERT_NE(second, first);
+  ASSERT_EQ(second->Frames.at(1).Image->CreatePixels(1, 1, PF_BGR8), QV_S_OK);
+  EXPECT_NE(LoadRoot<CAnmImage>(file), second);
+}
+
 TEST_F(AnimatedImage, KeepsItsLinkWithoutTheFile) {
   for (const std::u16string_view link : {u"D:\\films\\walk.gif", u"walk.gif"}) {
     const CPointer<CAnmImage> loaded = LoadRoot<CAnmImage>(MakeFile({}, {}, {}, Linked(link)));

@@ -44,6 +44,16 @@ class Image : public testing::Test {
   }
 };
 
+TEST_F(Image, IsEncodedAgainWhenItsFormatChanges) {
+  auto image = MakeImage(IFF_PNG);
+  for (const EImageFileFormat format : {IFF_PNG, IFF_TIF, IFF_TGA, IFF_PNG}) {
+    image->EmbedFormat = format;
+    image = SaveAndLoad(image.Get());
+    ASSERT_TRUE(image) << format;
+    EXPECT_EQ(BytesOf(*image), Encode(format));
+  }
+}
+
 TEST_F(Image, StoresItsPixelsAsAnImageFile) {
   const CPointer<CImage> image = MakeImage(IFF_PNG);
   const Bytes saved = SaveRoot(image);

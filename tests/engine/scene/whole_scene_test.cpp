@@ -165,7 +165,7 @@ CPointer<CMultiMaterial> MakeMaterials() {
 // One of everything, some of it shared.
 CPointer<CScene> MakeScene() {
   const auto camera = MakeObject<CCamera>();
-  camera->SetCameraTarget(MakeObject<CCameraTarget>());
+  EXPECT_EQ(camera->SetCameraTarget(MakeObject<CCameraTarget>()), QV_S_OK);
   const auto light = MakeObject<CImageLight>();
   light->AttachedObject = MakeObject<CCubeMap>();
   light->VideoTrack = MakeObject<CVideoTrack>();

@@ -38,6 +38,15 @@ TEST(OlderMaterialControls, WriteTheirOldLayoutsAndPlayAfterALoad) {
   EXPECT_EQ(loaded->TexUvTranslate[TT_DiffuseBlend], (CVector2{1, 2}));
 }
 
+TEST(OlderUvwMapControls, ReadClipsWithWholeTimes) {
+  const Bytes base = Pack(2, 1, Bytes(24), 2, 2, 0, 0.f, 1.f, 1.f, true, Bytes(16), 2, 0, 2, 0);
+  const Bytes clip = Pack(2, 2, 1.f, 0, 1, 10, 20, 200.f, 0.f, 30, false, 0, false, 0.f, 0, 50.f);
+  const auto control = LoadControl<CUvwMapClipControl>(Pack(base, 2, 4, 0, List(0.5f), 1, clip));
+  ASSERT_TRUE(control);
+  const CClipKey& key = control->Clips.at(0);
+  EXPECT_EQ(std::tuple(key.BeginTime, key.EndTime, key.Padding), std::tuple(10, 20, 30));
+}
+
 TEST(OlderUvwMapControls, WriteTheirOldLayoutsAndPlayAfterALoad) {
   RegisterMaterialControlClasses();
   const auto slide = MakeObject<CUvwMapControl>();

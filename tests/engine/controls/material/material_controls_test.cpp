@@ -180,6 +180,31 @@ TEST(MaterialLayerControl, BearsMissingChannelsWeightsAndValues) {
   EXPECT_EQ(material->Opacity, 0.5f) << "the same time gives the same values";
 }
 
+TEST(MaterialLayerControl, DoesNotFeedOnItsOwnSum) {
+  const auto halveOpacity = [] {
+    const auto layer = MakeObject<CMaterialLayerControl>();
+    const auto light = MakeObject<CMaterialAttributeControl>();
+    light->LightKeys.resize(1);
+    EXPECT_TRUE(layer->AddChannel(light).Ok() && layer->AddChannel(MakeFade(0, 0)).Ok());
+    return layer;
+  };
+  const auto material = Animate<CStandardMaterial>(halveOpacity(), 0);
+  const auto expectOpacity = [&](Time time, float opacity) {
+    for (int again = 0; again < 3; ++again) {
+      ASSERT_EQ(material->ApplyControls(time), QV_S_OK);
+      EXPECT_EQ(material->Opacity, opacity) << again;
+    }
+  };
+  expectOpacity(0, 0.5f);
+  material->Opacity = 0.75f;
+  expectOpacity(0, 0.375f);
+  ASSERT_EQ(material->AddControl(halveOpacity()), QV_S_OK);
+  expectOpacity(0, 0.1875f);
+  ASSERT_EQ(material->InsertControlBefore(material->Controls, MakeFade(0, 2)), QV_S_OK);
+  expectOpacity(1000, 0.5f);
+  expectOpacity(500, 0.25f);
+}
+
 TEST(MaterialLayerControl, ReadsEveryLayout) {
   RegisterMaterialControlClasses();
   const Bytes channel = MakeRecord("CMaterialAttributeControl", 7, Pack(FamilyLevels(), 2, 3, 0, 0, 0));

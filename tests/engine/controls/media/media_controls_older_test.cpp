@@ -51,7 +51,7 @@ TEST(OlderMediaControls, Lights) {
   const auto color = MakeObject<CLightControl>();
   color->ColorKeys = {{At(0), RGB_BLACK}, {At(1001), RGB_BLUE}};
   color->Frequency = 2;
-  const Bytes colors = Pack(2, 2, List(0.f, 500.5f), 2, RGB_BLACK, TT_LINEAR, RGB_BLUE, TT_LINEAR);
+  const Bytes colors = Pack(2, 2, List(0.f, 1001.f), 2, RGB_BLACK, TT_LINEAR, RGB_BLUE, TT_LINEAR);
   EXPECT_EQ(Replay<CPointLight>(color, colors, 250.25f)->Rgb.z, 0.5f);
 
   const auto point = MakeObject<CPointLightControl>();

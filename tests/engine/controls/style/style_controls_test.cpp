@@ -194,6 +194,19 @@ TEST(FillTransformControls, ScaleTurnAndMoveThePattern) {
   ExpectPlacement<CBitmapFillStyleControl, CBitmapFillStyle>();
 }
 
+TEST(StyleControls, WriteNothingBeforeTheyWereActive) {
+  const auto line = MakeObject<CLineStyle>();
+  const auto fill = MakeObject<CGradientFillStyle>();
+  Animate<CLineStyleControl>(*line, CLineValues(), CLineValues())->Active = false;
+  Animate<CFillStyleControl>(*fill, CFillValues(), CFillValues())->Active = false;
+  Animate<CGradientFillStyleControl>(*fill, CFillTransform(), CFillTransform())->Active = false;
+  line->Opacity = line->RtOpacity = fill->Opacity = fill->RtOpacity = 0.5f;
+  fill->TransformMatrix = fill->RtTransformMatrix = CMatrix4::IDENTITY;
+  ASSERT_TRUE(line->ApplyControls(0).Ok() && fill->ApplyControls(0).Ok());
+  EXPECT_EQ(std::pair(line->RtOpacity, fill->RtOpacity), std::pair(0.5f, 0.5f));
+  EXPECT_EQ(fill->RtTransformMatrix, CMatrix4::IDENTITY);
+}
+
 TEST(StyleControls, PassOnTheirKeysButNotAllThatTheyEvaluated) {
   const auto style = MakeObject<CLineStyle>();
   const auto edge = MakeObject<CEdge>();

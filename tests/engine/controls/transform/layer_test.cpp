@@ -41,7 +41,7 @@ TEST_F(Layer, ChannelsTakeTheTargetOfTheirOwners) {
   EXPECT_EQ(channel->Object, nullptr);
 
   const auto chained = MakeMove({});
-  chained->SetNextControl(MakeMove({}));
+  EXPECT_EQ(chained->SetNextControl(MakeMove({})), QV_S_OK);
   EXPECT_EQ(list->AddChannel(chained), QV_E_INVALIDARG);
 }
 

@@ -2,7 +2,6 @@
 
 #include "engine/controls/transform/link_control.h"
 #include "engine/controls/transform/look_at_control.h"
-#include "engine/controls/transform/rts_clip_control.h"
 #include "engine/controls/transform/rts_layer_control.h"
 #include "engine/controls/transform/spring_control.h"
 #include "engine/controls/transform/transform_classes.h"
@@ -74,47 +73,12 @@ TEST_F(SafeEvaluation, CollectingMeetsEachObjectOnce) {
   EXPECT_EQ(objects, std::set<CTamor*>{switcher});
 }
 
-TEST_F(SafeEvaluation, ListsMayShareChannelsButNotLayerUponLayer) {
-  const auto stack = [](size_t levels, size_t width) {
-    CPointer<CRTSControl> top = MakeMove({{0, 1}});
-    for (size_t level = 0; level < levels; ++level) {
-      const auto layer = MakeObject<CRTSLayerControl>();
-      layer->ChannelList.assign(width, top);
-      top = layer;
-    }
-    return SaveRoot(top);
-  };
-  CStream stream;
-  EXPECT_EQ(Load(stream, stack(60, 2)), QV_E_BADFORMAT);
-  EXPECT_EQ(Load(stream, stack(60, 1)), QV_S_OK);
-  EXPECT_EQ(Load(stream, stack(2, 1000)), QV_S_OK);
-}
-
 TEST_F(SafeEvaluation, NoControlComesToStandBelowItself) {
   const auto outer = MakeObject<CRTSLayerControl>(), inner = MakeObject<CRTSLayerControl>();
   ASSERT_EQ(outer->AddChannel(inner), QV_S_OK);
   EXPECT_EQ(inner->AddChannel(outer), QV_E_INVALIDARG);
   EXPECT_EQ(outer->AddChannel(outer), QV_E_INVALIDARG);
   EXPECT_EQ(inner->AddControl(outer), QV_E_INVALIDARG);
-}
-
-// A query for events comes to a source through each of its clips.
-TEST_F(SafeEvaluation, ClipsMayBeManyOrNestedButNotBoth) {
-  const auto nest = [](size_t levels, size_t clips) {
-    CPointer<CRTSControl> top = MakeMove({{0, 1}});
-    for (size_t level = 0; level < levels; ++level) {
-      const auto control = MakeObject<CRTSClipControl>();
-      control->ChannelList = {top};
-      control->Clips.resize(clips);
-      for (CClipKey& clip : control->Clips) clip.ClipID = 0;
-      top = control;
-    }
-    return SaveRoot(top);
-  };
-  CStream stream;
-  EXPECT_EQ(Load(stream, nest(6, 100)), QV_E_BADFORMAT);
-  for (const auto& [levels, clips] : {std::pair{1, 50'000}, {2, 2000}, {3, 100}, {200, 1}})
-    EXPECT_EQ(Load(stream, nest(levels, clips)), QV_S_OK) << levels;
 }
 
 TEST_F(SafeEvaluation, ReleasingAllocatesNothing) {

@@ -113,9 +113,9 @@ TEST(Control, StandsInItsTargetsChain) {
   const auto stranger = MakeControl(), other = MakeControl();
   EXPECT_EQ(node->InsertControlAfter(stranger, other), QV_E_INVALIDARG);
   EXPECT_EQ(node->InsertControlBefore(stranger, other), QV_E_BADFORMAT);
-  other->SetNextControl(b);
+  EXPECT_EQ(other->SetNextControl(b), QV_S_OK);
   EXPECT_EQ(node->AddControl(other), QV_E_INVALIDARG);
-  other->SetNextControl(nullptr);
+  EXPECT_EQ(other->SetNextControl(nullptr), QV_S_OK);
 
   b->Active = false;  // which the control itself heeds
   EXPECT_EQ(node->ApplyControls(0), QV_S_OK);
@@ -180,11 +180,11 @@ TEST(Control, IsNeverPartOfALoadedRing) {
   const auto bird = MakeObject<CEarlyBird>();
   const auto first = MakeControl(), second = MakeControl();
   bird->Controls = first;
-  first->SetNextControl(second);
+  EXPECT_EQ(first->SetNextControl(second), QV_S_OK);
   EXPECT_TRUE(SaveAndLoad(bird.Get()));
-  second->SetNextControl(first);
-  const Bytes ring = SaveRoot(bird);
-  second->SetNextControl(nullptr);
+  second->NextControl = first;
+  const Bytes ring = SaveUnchecked(bird);
+  EXPECT_EQ(second->SetNextControl(nullptr), QV_S_OK);
   CStream stream;
   EXPECT_EQ(Load(stream, ring), QV_E_BADFORMAT);
 }

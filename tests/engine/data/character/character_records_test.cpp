@@ -134,12 +134,14 @@ TEST_F(CharacterRecords, BonesAreFoundAgainAmongNodesByName) {
 
   const CPointer<CCharacterData> character = MakeObject<CCharacterData>();
   const CPointer<CFacialProfile> face = MakeObject<CFacialProfile>();
-  character->SetNextRecord(face);
+  EXPECT_EQ(character->SetNextRecord(face), QV_S_OK);
+  const auto allScales = {&character->OriginScaleMap, &character->ScaleRatio, &character->TempScaleMap};
   float sign = 0;
   for (CBase* bone : Bones{lost, hip, nullptr, mesh, hip}) {
     CRts pose;
     pose.Sign = ++sign;
     character->m_mpNonStdOriginalTPose.Insert(bone, pose);
+    for (auto* scales : allScales) scales->Insert(bone, {sign, 0, 0});
     face->RightLookAtMap.Insert(bone, {});
     face->Jaw.Bones.push_back(bone);
   }
@@ -150,6 +152,11 @@ TEST_F(CharacterRecords, BonesAreFoundAgainAmongNodesByName) {
   ASSERT_EQ(character->ResolveNames(root), QV_S_OK);
   EXPECT_EQ(BonesOf(character->m_mpNonStdOriginalTPose), (Bones{nullptr, found}));
   EXPECT_EQ(character->m_mpNonStdOriginalTPose.begin()->Value.Sign, 1);
+  for (auto* scales : allScales) {
+    ASSERT_EQ(BonesOf(*scales), (Bones{nullptr, found}));
+    EXPECT_EQ(scales->Find(found)->x, 2);
+    EXPECT_TRUE(scales->Erase(found) && !scales->Erase(found) && !scales->Find(found) && !scales->empty());
+  }
   EXPECT_EQ(BonesOf(face->RightLookAtMap), (Bones{nullptr, found}));
   EXPECT_EQ(Bones(face->Jaw.Bones.begin(), face->Jaw.Bones.end()),
             (Bones{nullptr, found, nullptr, nullptr, found}));

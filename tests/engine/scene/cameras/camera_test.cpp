@@ -35,7 +35,7 @@ TEST(Camera, TurnsItsEyeIntoTheWorld) {
 
   const auto target = MakeObject<CCameraTarget>();
   target->WorldMatrix.SetTranslation({0, 1, -10});
-  camera->SetCameraTarget(target);
+  EXPECT_EQ(camera->SetCameraTarget(target), QV_S_OK);
   expectWorldEye({0, 1, 0}, {0, 1, 0}, {0, -0.6f, -0.8f});
   camera->FreeMode = false;
   expectWorldEye({0, 1, 0}, {0, 1, 0}, {0, 0, -1});
@@ -68,7 +68,7 @@ TEST(Camera, LeavesItsWorldEyeToAControl) {
 TEST(Camera, ComesAfterItsTarget) {
   const auto camera = MakeObject<CCamera>();
   const auto target = MakeObject<CCameraTarget>();
-  camera->SetCameraTarget(target);
+  EXPECT_EQ(camera->SetCameraTarget(target), QV_S_OK);
   DepthCounter depth = 0;
   EXPECT_EQ(camera->GetDataUpdateDepthWithParent(0, depth), QV_S_OK);
   EXPECT_EQ(depth, 1);
@@ -82,7 +82,7 @@ TEST(Camera, ComesAfterItsTarget) {
 
 TEST(Camera, SharesItsTargetWithACopyButNotWithAClone) {
   const auto camera = MakeObject<CCamera>();
-  camera->SetCameraTarget(MakeObject<CCameraTarget>());
+  EXPECT_EQ(camera->SetCameraTarget(MakeObject<CCameraTarget>()), QV_S_OK);
   camera->Update = true;
   CPointer<CBase> copy, clone;
   ASSERT_EQ(camera->CreateCopy(copy), QV_S_OK);

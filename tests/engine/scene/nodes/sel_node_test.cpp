@@ -233,7 +233,7 @@ TEST_F(SelNode, IsNotNestedDeeplyAboveNodesThatShareLayerUponLayer) {
       below = nodes;
     }
     CStream stream;
-    return Load(stream, SaveRoot(below[0]));
+    return Load(stream, SaveUnchecked(below[0]));
   };
   EXPECT_EQ(load(1000, 18), QV_E_BADFORMAT);
   EXPECT_EQ(load(3, 18), QV_S_OK);

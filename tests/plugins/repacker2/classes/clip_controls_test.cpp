@@ -109,8 +109,14 @@ TEST(MaterialClipControl, PlaysIntoItsTargetAfterALoad) {
     ASSERT_EQ(material->ApplyControls(time), QV_S_OK);
     EXPECT_EQ(material->Opacity, opacity) << time;
   }
-  EXPECT_EQ(clip->SetTarget(second), QV_S_OK);
+  const auto copy = CopyOf(*clip);  // which shares the sources
+  EXPECT_TRUE(second->AddControl(copy).Ok() && copy->SetTarget(nullptr).Ok());
+  EXPECT_EQ(clip->Sources[0]->Object.Get(), first.Get());
+  EXPECT_TRUE(clip->SetTarget(nullptr).Ok() && clip->SetTarget(second).Ok());
   EXPECT_EQ(clip->Sources[0]->Object.Get(), second.Get());
+
+  clip->RangeTime.back() = std::numeric_limits<float>::max();
+  EXPECT_EQ(SaveAndLoad(clip.Get())->RangeTime, clip->RangeTime);
 }
 
 TEST(MaterialClipControl, PassesOverWhatCannotPlay) {
