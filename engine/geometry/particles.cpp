@@ -15,7 +15,7 @@ void CParticles::Transfer(Record& record) {
   CGeometry::Transfer(record);
   record.Level(Info);
   const size_t quantity = record.Count(Particles.size(), 0);
-  if (record.Reading()) Particles.Defer(quantity);
+  if (record.Reading()) Particles.Defer(quantity, false);  // until the data is known
   record.Value(BlendMode);
   if (record.Since(2, 1)) record.Value(FaceToMode);
   if (record.Since(2, 2)) record.Value(Softness);
@@ -63,7 +63,9 @@ Result CParticles::ResolveReferences(const CLoadContext& context) {
   if (const Result result = CGeometry::ResolveReferences(context); result.Failed()) return result;
   if (Particles.empty()) return QV_S_OK;
   if (!HasOneData()) return QV_E_INVALIDARG;
-  WorldXYZ.Defer(Particles.size());
+  const bool granted = Grants(context, Particles.size(), sizeof(CParticle) + 2 * sizeof(CVector3<float>));
+  Particles.Defer(Particles.size(), granted);
+  WorldXYZ.Defer(Particles.size(), granted);
   CGeometryData& data = *GeometryDataList[0];
   if (data.Bound != CBound()) {  // once, however many share it
     std::ranges::fill(data.XYZ, CVector3<float>());
@@ -75,7 +77,7 @@ Result CParticles::ResolveReferences(const CLoadContext& context) {
 Result CParticles::MakePool() {
   const size_t quantity = Particles.size();
   if (quantity == 0) return QV_S_OK;
-  if (Particles.IsDeferred() && IsUnfounded(quantity)) return QV_E_OUTOFMEMORY;
+  if (Particles.IsRefused()) return QV_E_OUTOFMEMORY;
   if (HasOneData() && GeometryDataList[0]->XYZ.size() < quantity) {
     if (const Result result = GeometryDataList[0]->XYZ.Set(quantity); result.Failed()) return result;
   }

@@ -109,6 +109,8 @@ void CBoneSkinControl::ReadBoneTable(Record& record) {
 // The bones are numbered as they were stored, without those that are missing or come a second time.
 Result CBoneSkinControl::ConvertBoneTable(const std::vector<OldBone>& table, const CLoadContext& context) {
   const size_t vertices = CountVertices(GetTargetAs<CGeometry>());
+  // Each vertex gets a count of weights, whether or not the table names it.
+  if (!context.Allowance().Claim(vertices * sizeof(int32_t))) return QV_E_OUTOFMEMORY;
   std::set<const CSpatial*> met;
   std::vector<Influence> influences;
   for (const OldBone& entry : table) {

@@ -31,7 +31,7 @@ void CGeometry::Transfer(Record& record) {
   if (!record.Since(2, 5)) return;
   for (WorldVertices* vertices : {&WorldXYZ, &WorldNormal}) {
     const size_t count = record.Count(vertices->size(), 0);
-    if (record.Reading()) vertices->Defer(count);
+    if (record.Reading()) vertices->Defer(count, false);  // until the data is known
   }
 }
 
@@ -81,7 +81,16 @@ Result CGeometry::ResolveReferences(const CLoadContext& context) {
     WorldXYZ.Defer(data->XYZ.size());
     WorldNormal.Defer(data->Normal.size());
   }
+  for (WorldVertices* vertices : {&WorldXYZ, &WorldNormal})
+    vertices->Defer(vertices->size(), Grants(context, vertices->size(), sizeof(CVector3<float>)));
   return CSpatial::ResolveReferences(context);
+}
+
+bool CGeometry::Grants(const CLoadContext& context, size_t count, size_t bytesEach) const {
+  const auto hasAsMany = [count](const CGeometryData* data) {
+    return data && std::max(data->XYZ.size(), data->Normal.size()) >= count;
+  };
+  return std::ranges::any_of(GeometryDataList, hasAsMany) || context.Allowance().Claim(count * bytesEach);
 }
 
 Result CGeometry::ResolveOwnNames(CBase& root) {
@@ -98,17 +107,10 @@ Result CGeometry::UpdateControls(Time time) {
   return CSpatial::UpdateControls(time);
 }
 
-bool CGeometry::IsUnfounded(size_t count) const {
-  constexpr size_t harmless = 1 << 16;
-  return count > harmless && std::ranges::none_of(GeometryDataList, [count](const CGeometryData* data) {
-           return data && std::max(data->XYZ.size(), data->Normal.size()) >= count;
-         });
-}
-
 // Vertices that nothing has given a place are not worth their memory.
 Result CGeometry::ApplyControls(Time time) {
   for (WorldVertices* vertices : {&WorldXYZ, &WorldNormal}) {
-    if (vertices->IsDeferred() && IsUnfounded(vertices->size())) vertices->Clear();
+    if (vertices->IsRefused()) vertices->Clear();
   }
   return CSpatial::ApplyControls(time);
 }
