@@ -8,6 +8,7 @@
 #include "engine/controls/work.h"
 #include "engine/core/loader.h"
 #include "engine/core/member_visitor.h"
+#include "engine/core/name_finder.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
 
@@ -158,9 +159,9 @@ void CBoneSkinControl::ForEachPart(Parts& parts) {
                          3 * CountVertices(GetTargetAs<CGeometry>()));
 }
 
-Result CBoneSkinControl::ResolveOwnNames(CBase& root) {
-  for (CLink<CSpatial>& bone : ReferenceBone) FindAgain(bone, root);
-  return CDataControl::ResolveOwnNames(root);
+Result CBoneSkinControl::ResolveOwnNames(NameFinder& finder) {
+  for (CLink<CSpatial>& bone : ReferenceBone) finder.FindAgain(bone);
+  return CDataControl::ResolveOwnNames(finder);
 }
 
 void CBoneSkinControl::DescribeMembers(CMemberVisitor& visitor) {

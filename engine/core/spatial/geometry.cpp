@@ -5,6 +5,7 @@
 #include "engine/core/animation/data_collector.h"
 #include "engine/core/loader.h"
 #include "engine/core/member_visitor.h"
+#include "engine/core/name_finder.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
 
@@ -93,12 +94,8 @@ bool CGeometry::Grants(const CLoadContext& context, size_t count, size_t bytesEa
   return std::ranges::any_of(GeometryDataList, hasAsMany) || context.Allowance().Claim(count * bytesEach);
 }
 
-Result CGeometry::ResolveOwnNames(CBase& root) {
-  for (FollowingBox& following : TransformBy) {
-    if (!following.TransformBy) continue;
-    const Search search{.Name = following.TransformBy->Name, .Class = &CSpatial::Info};
-    following.TransformBy = static_cast<CSpatial*>(root.FindByName(search));
-  }
+Result CGeometry::ResolveOwnNames(NameFinder& finder) {
+  for (FollowingBox& following : TransformBy) finder.FindAgain(following.TransformBy);
   return QV_S_OK;
 }
 

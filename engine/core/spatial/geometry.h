@@ -62,7 +62,7 @@ class CGeometry : public Stored<CGeometry, CSpatial, "CGeometry", 2, 5> {
 
  protected:
   virtual CPointer<CGeometryData> MakeInlineData() const { return MakeObject<CGeometryData>(); }
-  Result ResolveOwnNames(CBase& root) override;
+  Result ResolveOwnNames(NameFinder& finder) override;
 
   // Whether a load grants a stored number of vertices: always where some data of the geometry has as many.
   bool Grants(const CLoadContext& context, size_t count, size_t bytesEach) const;
