@@ -1,11 +1,15 @@
 #include "base/files.h"
 
+#include <dirent.h>
+#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <climits>
 #include <filesystem>
+#include <map>
+#include <memory>
 
 #include "platform/code_page.h"
 
@@ -14,18 +18,52 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// The entry of the directory whose name is `name` in any letter case; the name itself when there is none.
-fs::path FindEntry(const fs::path& directory, const fs::path& name) {
-  if (std::error_code error; fs::exists(directory / name, error)) return directory / name;
-  const std::u16string wanted = Utf8ToWide(name.native());
-  std::error_code error;
-  fs::directory_iterator entry(directory.empty() ? "." : directory, error);
-  for (; !error && entry != fs::directory_iterator(); entry.increment(error)) {
-    const fs::path found = entry->path().filename();
-    if (EqualIgnoringCase(Utf8ToWide(found.native()), wanted)) return directory / found;
+// Follows a path name by name, in any letter case. No step goes over the ones before it again, and no folder
+// is read twice, however often the path comes back to it.
+class PathFollower {
+ public:
+  PathFollower() = default;
+  PathFollower(const PathFollower&) = delete;
+  ~PathFollower() { MoveTo(AT_FDCWD); }
+
+  // False where there is no such entry; else the name is now spelled as the entry is.
+  bool Follow(std::string& name) {
+    if (Enter(name)) return true;
+    const std::u16string wanted = Utf8ToWide(name);
+    for (const auto& [entry, wide] : List()) {
+      if (EqualIgnoringCase(wide, wanted)) return Enter(name = entry);
+    }
+    return false;
   }
-  return directory / name;
-}
+
+ private:
+  using Listing = std::vector<std::pair<std::string, std::u16string>>;
+
+  bool Enter(const std::string& name) {
+    const int next = openat(place, name.empty() ? "." : name.c_str(), O_PATH | O_CLOEXEC);
+    if (next >= 0) MoveTo(next);
+    return next >= 0;
+  }
+  void MoveTo(int next) {
+    if (place != AT_FDCWD) close(place);
+    place = next;
+  }
+
+  const Listing& List() {
+    struct stat status {};
+    fstatat(place, ".", &status, 0);
+    Listing& listing = listings[{status.st_dev, status.st_ino}];
+    if (!listing.empty()) return listing;
+    const std::unique_ptr<DIR, int (*)(DIR*)> folder(fdopendir(openat(place, ".", O_RDONLY | O_CLOEXEC)),
+                                                     closedir);
+    while (const dirent* entry = folder ? readdir(folder.get()) : nullptr)
+      listing.emplace_back(entry->d_name, Utf8ToWide(entry->d_name));
+    return listing;
+  }
+
+  int place = AT_FDCWD;
+  std::map<std::pair<dev_t, ino_t>, Listing> listings;
+};
 
 constexpr char REPLACEMENT_START[] = ".qv", REPLACEMENT_END[] = ".tmp";
 
@@ -52,10 +90,11 @@ std::string FindNativePath(std::u16string_view path) {
   std::error_code error;
   if (exact.empty() || fs::exists(exact, error)) return exact;
   if (exact.size() >= PATH_MAX) return exact;
+  PathFollower follower;
   fs::path found;
-  for (const fs::path& name : fs::path(exact)) {
-    found = name == "/" ? name : FindEntry(found, name);
-    if (!fs::exists(found, error)) return exact;
+  for (std::string name : fs::path(exact)) {
+    if (!follower.Follow(name)) return exact;
+    found /= name;
   }
   return found.native();
 }

@@ -6,6 +6,7 @@
 
 #include "base/text.h"
 #include "engine/core/member_visitor.h"
+#include "engine/core/name_finder.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
 #include "platform/identifier.h"
@@ -172,8 +173,9 @@ Result CBase::ResolveNames(CBase* root) {
     walk.Start(this);
     while (CBase* object = walk.Next()) objects.push_back(object);
   }
+  NameFinder finder(*root);
   for (CBase* object : objects) {
-    if (const Result result = object->ResolveOwnNames(*root); result.Failed()) return result;
+    if (const Result result = object->ResolveOwnNames(finder); result.Failed()) return result;
   }
   return QV_S_OK;
 }

@@ -19,6 +19,7 @@ namespace QV {
 
 class CLoadContext;
 class CMemberVisitor;
+class NameFinder;
 class Parts;
 class Record;
 
@@ -148,7 +149,7 @@ class CBase {
   virtual size_t OwnSize() const = 0;
 
   // What the class links to by name; those below are asked in their turn.
-  virtual Result ResolveOwnNames(CBase&) { return QV_S_OK; }
+  virtual Result ResolveOwnNames(NameFinder&) { return QV_S_OK; }
 
   virtual Result RemapReferences(const PointerMap& map);
 
@@ -190,12 +191,6 @@ class CBase {
     CBase* nextToGo;   // while it waits to be deleted
   };
 };
-
-// Leads a link to the object that has the same name below another root; to none where there is none.
-template <typename T>
-void FindAgain(CLink<T>& link, CBase& root, const ClassInfo& kind = T::Info) {
-  if (link) link = static_cast<T*>(root.FindByName({.Name = link->Name, .Class = &kind}));
-}
 
 inline CWeakLink::CWeakLink(CBase* target) {
   if (!target) return;

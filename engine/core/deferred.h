@@ -14,19 +14,20 @@ namespace QV {
 template <typename Array>
 class Deferred {
  public:
-  static constexpr size_t MOST_DEFERRED = size_t{1} << 24;  // beyond what any scene has
-
   Deferred& operator=(Array other) {
     Defer(0);
     array = std::move(other);
     return *this;
   }
 
-  void Defer(size_t count) {
+  // The elements of a count that isn't granted are never made.
+  void Defer(size_t count, bool granted = true) {
     array = Array();
     deferred = count;
+    refused = !granted;
   }
   bool IsDeferred() const { return deferred && array.empty(); }
+  bool IsRefused() const { return refused && IsDeferred(); }
 
   Result Make() const try {
     Made();
@@ -79,7 +80,7 @@ class Deferred {
   }
   [[gnu::noinline]] void MakeElements() const {
     if (array.empty()) {
-      if (deferred > MOST_DEFERRED) throw std::bad_alloc();
+      if (refused) throw std::bad_alloc();
       if constexpr (requires { array.resize(deferred); }) array.resize(deferred);
       else if (array.Set(deferred).Failed()) throw std::bad_alloc();
     }
@@ -88,6 +89,7 @@ class Deferred {
 
   mutable Array array;
   mutable size_t deferred = 0;
+  bool refused = false;
 };
 
 }  // namespace QV

@@ -10,7 +10,7 @@ namespace QV {
 // keeps its stored form and does the work when it is first used.
 class LoadAllowance {
  public:
-  explicit LoadAllowance(uint64_t fileSize) : left((uint64_t{64} << 20) + 16 * fileSize) {}
+  explicit LoadAllowance(uint64_t fileSize) : left((uint64_t{64} << 20) + 16 * fileSize), unclaimed(left) {}
 
   // So that a small file takes well under a second.
   static constexpr uint64_t CostOfTime(uint64_t nanoseconds) { return nanoseconds / 8; }
@@ -18,17 +18,24 @@ class LoadAllowance {
   uint64_t Left() const { return left; }
 
   // All of the cost or, where there isn't as much, nothing.
-  [[nodiscard]] bool Spend(uint64_t cost) {
-    if (cost > left) return false;
-    left -= cost;
-    return true;
-  }
+  [[nodiscard]] bool Spend(uint64_t cost) { return Take(left, cost); }
 
   // For work whose cost is only known afterwards.
   void Charge(uint64_t cost) { left -= std::min(cost, left); }
 
+  // Memory for a count that has no bytes behind it. Beyond the limit that is refused, so it is added up apart
+  // from the work: the small counts of a sound file don't depend on what its pictures have left.
+  [[nodiscard]] bool Claim(uint64_t bytes) { return Take(unclaimed, bytes); }
+
  private:
+  static bool Take(uint64_t& from, uint64_t amount) {
+    if (amount > from) return false;
+    from -= amount;
+    return true;
+  }
+
   uint64_t left;
+  uint64_t unclaimed;
 };
 
 }  // namespace QV

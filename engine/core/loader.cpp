@@ -75,6 +75,7 @@ Result Loader::ReadObject(std::string_view className, UnknownClass unknown, CPoi
     object = CPointer<CBase>(create());
     if (const Result result = ReadFields(object, size); result != QV_E_UNKNOWNCLASS) return result;
     object = nullptr;
+    if (record.cursor - start > int64_t{size}) return QV_E_UNKNOWNCLASS;  // its size can't lead to the next
     ForgetLastObject(start);
   }
   if (unknown == UnknownClass::Refused || size == 0) return QV_E_UNKNOWNCLASS;

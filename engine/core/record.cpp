@@ -122,7 +122,7 @@ void Record::Rest(std::vector<std::byte>& bytes) {
 }
 
 bool Record::MayAllocate(uint64_t bytes) {
-  if (Reading() && !Allowance().Spend(bytes)) Fail(QV_E_OUTOFMEMORY);
+  if (Reading() && !Allowance().Claim(bytes)) Fail(QV_E_OUTOFMEMORY);
   return !Failed();
 }
 

@@ -15,7 +15,7 @@ void CParticles::Transfer(Record& record) {
   CGeometry::Transfer(record);
   record.Level(Info);
   const size_t quantity = record.Count(Particles.size(), 0);
-  if (record.Reading()) Particles.Defer(quantity);
+  if (record.Reading()) Particles.Defer(quantity, false);  // until the data is known
   record.Value(BlendMode);
   if (record.Since(2, 1)) record.Value(FaceToMode);
   if (record.Since(2, 2)) record.Value(Softness);
@@ -62,7 +62,9 @@ void CParticles::DescribeMembers(CMemberVisitor& visitor) {
 Result CParticles::ResolveReferences(const CLoadContext& context) {
   if (const Result result = CGeometry::ResolveReferences(context); result.Failed()) return result;
   if (const Result result = CheckData(); result.Failed() || Particles.empty()) return result;
-  WorldXYZ.Defer(Particles.size());
+  const bool granted = Grants(context, Particles.size(), sizeof(CParticle) + 2 * sizeof(CVector3<float>));
+  Particles.Defer(Particles.size(), granted);
+  WorldXYZ.Defer(Particles.size(), granted);
   CGeometryData& data = *GeometryDataList[0];
   if (data.Bound != CBound()) {  // once, however many share it
     std::ranges::fill(data.XYZ, CVector3<float>());
@@ -74,7 +76,7 @@ Result CParticles::ResolveReferences(const CLoadContext& context) {
 Result CParticles::MakePool() {
   const size_t quantity = Particles.size();
   if (quantity == 0) return QV_S_OK;
-  if (Particles.IsDeferred() && IsUnfounded(quantity)) return QV_E_OUTOFMEMORY;
+  if (Particles.IsRefused()) return QV_E_OUTOFMEMORY;
   if (HasOneData() && GeometryDataList[0]->XYZ.size() < quantity) {
     if (const Result result = GeometryDataList[0]->XYZ.Set(quantity); result.Failed()) return result;
   }

@@ -29,10 +29,10 @@ struct CParticlePool {
   int32_t LiveQuantity = 0;
 
   CParticlePool() = default;
-  CParticlePool(const CParticlePool& other) { Particles.Defer(other.Particles.size()); }
+  CParticlePool(const CParticlePool& other) { *this = other; }
   CParticlePool& operator=(const CParticlePool& other) {
-    if (Particles.size() == other.Particles.size()) return *this;
-    Particles.Defer(other.Particles.size());
+    if (Particles.size() == other.Particles.size() && !Particles.IsRefused()) return *this;
+    Particles.Defer(other.Particles.size(), !other.Particles.IsRefused());
     LiveQuantity = 0;
     return *this;
   }

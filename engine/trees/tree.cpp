@@ -57,7 +57,6 @@ void CTree::DescribeMembers(CMemberVisitor& visitor) {
   CTamor::DescribeMembers(visitor);
 }
 
-// Trees come last in a load, so they never take the allowance from what can't do without it.
 Result CTree::PostLoad(const CLoadContext& context) {
   model.Choose(Seed, Size, SizeVariance);
   return model.Load(context.Allowance());

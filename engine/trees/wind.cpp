@@ -17,10 +17,8 @@ void CWind::Read(Record& record) {
   record.Text(text);
   if (!text.empty() && !Definition.Load(text)) return record.Fail(QV_E_FILEIO);
 
-  // The few angles of a sound wind need no allowance, which pictures may have used up.
-  constexpr size_t FEW = 256;
   const auto angles = static_cast<size_t>(Definition.GetNumLeafAngles());
-  if (angles > FEW && !record.MayAllocate(2 * angles * sizeof(float))) return;
+  if (!record.MayAllocate(2 * angles * sizeof(float))) return;
   RockAngles.assign(angles, 0);
   RustleAngles.assign(angles, 0);
 }

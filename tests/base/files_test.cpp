@@ -5,6 +5,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <ctime>
 #include <filesystem>
 
 #include "base/byte_source.h"
@@ -57,6 +58,22 @@ TEST_F(Files, LookUpIgnoresSlashAndCaseButPrefersTheExactName) {
   DeleteFileByPath(Path(u"Textures\\Été\\SKIN.PNG"));  // only lookups ignore case
   EXPECT_EQ(Entries(), 1u);
   EXPECT_EQ(std::distance(fs::directory_iterator(folder / "Textures/Été"), {}), 2);
+}
+
+TEST_F(Files, LookUpFollowsDotsAndLinksInOnePass) {
+  fs::create_directories(folder / "a/b");
+  fs::create_directory_symlink("a/b", folder / "link");
+  ASSERT_EQ(WriteWholeFile(Path(u"a/x"), Numbered(3)), QV_S_OK);
+  EXPECT_EQ(Read(u"LINK/.//../X"), Numbered(3));
+  EXPECT_TRUE(FileExists(Path(u"A/B/")));
+  EXPECT_FALSE(FileExists(Path(u"A/X/")));
+  EXPECT_FALSE(FileExists(Path(u"none/../A")));
+
+  std::u16string winding;
+  while (winding.size() < 3500) winding += u"./a/../";
+  const std::clock_t start = std::clock();
+  for (int i = 0; i < 20; ++i) EXPECT_TRUE(FileExists(Path(winding + u"A/X")));
+  EXPECT_LT(std::clock() - start, CLOCKS_PER_SEC);
 }
 
 TEST_F(Files, FailuresAreTold) {

@@ -19,11 +19,13 @@
 #include "engine/controls/node/node_map_controls.h"
 #include "engine/controls/node/node_mask_controls.h"
 #include "engine/core/records/lua_raw_data.h"
+#include "engine/core/spatial/node.h"
 #include "engine/core/spatial/uvw_map.h"
 #include "engine/data/character/character_data.h"
 #include "engine/data/character/deform_data.h"
 #include "engine/data/physics/physics_body.h"
 #include "engine/data/physics/physics_data.h"
+#include "engine/data/physics/physics_soft_data.h"
 #include "engine/data/project/environment_data.h"
 #include "engine/data/talk/talk_data.h"
 #include "engine/data/talk/talk_template.h"
@@ -38,7 +40,7 @@ class CAsked : public Part {
   bool Asked = false;
 
  protected:
-  Result ResolveOwnNames(CBase&) override {
+  Result ResolveOwnNames(NameFinder&) override {
     Asked = true;
     return QV_S_OK;
   }
@@ -63,6 +65,36 @@ bool Enters(Slot Level::*member) {
 template <typename Owner, typename Channel>
 bool EntersChannels() {
   return Enters<Owner, Channel>(&Owner::ChannelList);
+}
+
+TEST(ResolveNames, FindsTheFirstOfTheClassInOneSearchForAllLinks) {
+  class CSearched : public CNode {
+   public:
+    void ForEachPart(Parts& parts) override {
+      CNode::ForEachPart(parts);
+      ++Searches;
+    }
+    int Searches = 0;
+  };
+  const auto root = MakeObject<CSearched>();
+  const CPointer<CSpatial> arms[] = {MakeObject<CTriMesh>(), MakeObject<CNode>(), MakeObject<CNode>()};
+  for (CSpatial* arm : arms) {
+    arm->Name = u"arm";
+    ASSERT_EQ(root->AddChild(arm), QV_S_OK);
+  }
+  const auto mesh = MakeObject<CTriMesh>();
+  const auto soft = MakeObject<CPhysicsSoftData>();
+  mesh->TransformBy.assign(100, {nullptr, arms[2].Get()});
+  soft->TriMesh = static_cast<CTriMesh*>(arms[0].Get());
+  soft->FixedData.emplace_back().Anchor = arms[0].Get();
+
+  root->Searches = 0;
+  ASSERT_EQ(mesh->ResolveNames(root), QV_S_OK);
+  EXPECT_EQ(root->Searches, 1);
+  EXPECT_EQ(mesh->TransformBy.back().TransformBy.Get(), arms[0].Get());
+  ASSERT_EQ(soft->ResolveNames(root), QV_S_OK);
+  EXPECT_EQ(soft->TriMesh.Get(), arms[0].Get());
+  EXPECT_EQ(soft->FixedData[0].Anchor.Get(), arms[1].Get());
 }
 
 TEST(ResolveNames, EntersTheChannelsOfSomeListControls) {

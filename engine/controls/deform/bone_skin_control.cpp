@@ -8,6 +8,7 @@
 #include "engine/controls/work.h"
 #include "engine/core/loader.h"
 #include "engine/core/member_visitor.h"
+#include "engine/core/name_finder.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
 
@@ -109,6 +110,8 @@ void CBoneSkinControl::ReadBoneTable(Record& record) {
 // The bones are numbered as they were stored, without those that are missing or come a second time.
 Result CBoneSkinControl::ConvertBoneTable(const std::vector<OldBone>& table, const CLoadContext& context) {
   const size_t vertices = CountVertices(GetTargetAs<CGeometry>());
+  // Each vertex gets a count of weights, whether or not the table names it.
+  if (!context.Allowance().Claim(vertices * sizeof(int32_t))) return QV_E_OUTOFMEMORY;
   std::set<const CSpatial*> met;
   std::vector<Influence> influences;
   for (const OldBone& entry : table) {
@@ -158,9 +161,9 @@ void CBoneSkinControl::ForEachPart(Parts& parts) {
                   VALUES_PER_VECTOR * CountVertices(GetTargetAs<CGeometry>()));
 }
 
-Result CBoneSkinControl::ResolveOwnNames(CBase& root) {
-  for (CLink<CSpatial>& bone : ReferenceBone) FindAgain(bone, root);
-  return CDataControl::ResolveOwnNames(root);
+Result CBoneSkinControl::ResolveOwnNames(NameFinder& finder) {
+  for (CLink<CSpatial>& bone : ReferenceBone) finder.FindAgain(bone);
+  return CDataControl::ResolveOwnNames(finder);
 }
 
 void CBoneSkinControl::DescribeMembers(CMemberVisitor& visitor) {

@@ -37,7 +37,7 @@ class CBoneSkinControl : public Stored<CBoneSkinControl, CDataControl, "CBoneSki
   Result RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) override;
 
  protected:
-  Result ResolveOwnNames(CBase& root) override;
+  Result ResolveOwnNames(NameFinder& finder) override;
 
  private:
   struct OldBone;

@@ -6,6 +6,7 @@
 #include "engine/controls/deform/vertex_math.h"
 #include "engine/controls/work.h"
 #include "engine/core/member_visitor.h"
+#include "engine/core/name_finder.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
 
@@ -64,13 +65,9 @@ void CConnectData::DescribeMembers(CMemberVisitor& visitor) {
   CTamor::DescribeMembers(visitor);
 }
 
-Result CConnectData::ResolveOwnNames(CBase& root) {
-  for (CLink<CTriMesh>* mesh : {&Mesh0, &Mesh1}) {
-    if (!*mesh) continue;
-    const Search search{.Name = (*mesh)->Name, .Class = &CTriMesh::Info, .KindOf = false};
-    *mesh = static_cast<CTriMesh*>(root.FindByName(search));
-  }
-  return CTamor::ResolveOwnNames(root);
+Result CConnectData::ResolveOwnNames(NameFinder& finder) {
+  for (CLink<CTriMesh>* mesh : {&Mesh0, &Mesh1}) finder.FindAgain(*mesh, CTriMesh::Info, false);
+  return CTamor::ResolveOwnNames(finder);
 }
 
 Result CConnectData::ApplyControls(Time time) {

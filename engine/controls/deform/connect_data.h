@@ -44,7 +44,7 @@ class CConnectData : public Stored<CConnectData, CTamor, "CConnectData", 2, 2> {
   void ResetTimeStates() { TimeState0 = TimeState1 = {}; }
 
  protected:
-  Result ResolveOwnNames(CBase& root) override;
+  Result ResolveOwnNames(NameFinder& finder) override;
 
  private:
   bool FitsMeshes() const;

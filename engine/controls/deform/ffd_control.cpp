@@ -4,6 +4,7 @@
 #include "engine/controls/deform/deform_target.h"
 #include "engine/controls/work.h"
 #include "engine/core/member_visitor.h"
+#include "engine/core/name_finder.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
 #include "engine/scene/shapes/shape_instance.h"
@@ -60,9 +61,9 @@ void CLatticeControl::DescribeLattice(CMemberVisitor& visitor, std::u16string_vi
   CDataControl::DescribeMembers(visitor);
 }
 
-Result CLatticeControl::ResolveOwnNames(CBase& root) {
-  FindAgain(FFDData, root);
-  return CDataControl::ResolveOwnNames(root);
+Result CLatticeControl::ResolveOwnNames(NameFinder& finder) {
+  finder.FindAgain(FFDData);
+  return CDataControl::ResolveOwnNames(finder);
 }
 
 std::span<CVector2> CLatticeControl::PlacePoints() {

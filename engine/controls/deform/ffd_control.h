@@ -24,7 +24,7 @@ class CLatticeControl : public CDataControl {
  protected:
   void TransferLattice(Record& record);
   void DescribeLattice(CMemberVisitor& visitor, std::u16string_view heading);
-  Result ResolveOwnNames(CBase& root) override;
+  Result ResolveOwnNames(NameFinder& finder) override;
 
   bool HasWork() const { return !FFDData->CurrentPoints.value.empty() && !VertexWeight.empty(); }
 

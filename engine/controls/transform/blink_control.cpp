@@ -5,6 +5,7 @@
 #include "engine/controls/keys.h"
 #include "engine/controls/transform/linked_objects.h"
 #include "engine/core/member_visitor.h"
+#include "engine/core/name_finder.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
 
@@ -33,9 +34,9 @@ void CBlinkControl::ForEachPart(Parts& parts) {
   parts.Refer(Dst);
 }
 
-Result CBlinkControl::ResolveOwnNames(CBase& root) {
-  FindAgain(Dst, root);
-  return CRTSControl::ResolveOwnNames(root);
+Result CBlinkControl::ResolveOwnNames(NameFinder& finder) {
+  finder.FindAgain(Dst);
+  return CRTSControl::ResolveOwnNames(finder);
 }
 
 void CBlinkControl::DescribeMembers(CMemberVisitor& visitor) {

@@ -35,7 +35,7 @@ class CBlinkControl : public Stored<CBlinkControl, CRTSControl, "CBlinkControl",
   Result RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) override;
 
  protected:
-  Result ResolveOwnNames(CBase& root) override;
+  Result ResolveOwnNames(NameFinder& finder) override;
 
  private:
   void PullTowardsDst(float weight);

@@ -65,8 +65,8 @@ void CLinkControl::ForEachPart(Parts& parts) {
 }
 
 // The adjustments hold for the linked objects alone.
-Result CLinkControl::ResolveOwnNames(CBase& root) {
-  return Keys.empty() ? CRTSControl::ResolveOwnNames(root) : QV_E_NOTSUPPORTED;
+Result CLinkControl::ResolveOwnNames(NameFinder& finder) {
+  return Keys.empty() ? CRTSControl::ResolveOwnNames(finder) : QV_E_NOTSUPPORTED;
 }
 
 void CLinkControl::DescribeMembers(CMemberVisitor& visitor) {

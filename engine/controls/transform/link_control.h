@@ -50,7 +50,7 @@ class CLinkControl : public Stored<CLinkControl, CRTSControl, "CLinkControl", 2,
   Result RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) override;
 
  protected:
-  Result ResolveOwnNames(CBase& root) override;
+  Result ResolveOwnNames(NameFinder& finder) override;
 
  private:
   void TransferColumns(Record& record);

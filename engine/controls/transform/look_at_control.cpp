@@ -5,6 +5,7 @@
 #include "engine/controls/transform/euler_angles.h"
 #include "engine/controls/transform/linked_objects.h"
 #include "engine/core/member_visitor.h"
+#include "engine/core/name_finder.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
 
@@ -120,12 +121,12 @@ void CLookAtControl::ForEachPart(Parts& parts) {
   }
 }
 
-Result CLookAtControl::ResolveOwnNames(CBase& root) {
+Result CLookAtControl::ResolveOwnNames(NameFinder& finder) {
   for (CLookKey& key : Keys) {
-    FindAgain(key.TargetObject, root);
-    FindAgain(key.RefObject, root);
+    finder.FindAgain(key.TargetObject);
+    finder.FindAgain(key.RefObject);
   }
-  return CRTSControl::ResolveOwnNames(root);
+  return CRTSControl::ResolveOwnNames(finder);
 }
 
 void CLookAtControl::DescribeMembers(CMemberVisitor& visitor) {

@@ -38,7 +38,7 @@ class CLookAtControl : public Stored<CLookAtControl, CRTSControl, "CLookAtContro
   Result RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) override;
 
  protected:
-  Result ResolveOwnNames(CBase& root) override;
+  Result ResolveOwnNames(NameFinder& finder) override;
 
  private:
   void TransferOldKeys(Record& record);

@@ -6,6 +6,7 @@
 #include "engine/controls/transform/euler_angles.h"
 #include "engine/controls/transform/linked_objects.h"
 #include "engine/core/member_visitor.h"
+#include "engine/core/name_finder.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
 
@@ -94,9 +95,9 @@ void CShareControl::ForEachPart(Parts& parts) {
   for (CShare& share : Shares) parts.Refer(share.Reference);
 }
 
-Result CShareControl::ResolveOwnNames(CBase& root) {
-  for (CShare& share : Shares) FindAgain(share.Reference, root);
-  return CRTSControl::ResolveOwnNames(root);
+Result CShareControl::ResolveOwnNames(NameFinder& finder) {
+  for (CShare& share : Shares) finder.FindAgain(share.Reference);
+  return CRTSControl::ResolveOwnNames(finder);
 }
 
 void CShareControl::DescribeMembers(CMemberVisitor& visitor) {

@@ -42,7 +42,7 @@ class CShareControl : public Stored<CShareControl, CRTSControl, "CShareControl",
   Result RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) override;
 
  protected:
-  Result ResolveOwnNames(CBase& root) override;
+  Result ResolveOwnNames(NameFinder& finder) override;
 
  private:
   void TransferOldShares(Record& record);

@@ -2,6 +2,7 @@
 
 #include "engine/core/animation/data_collector.h"
 #include "engine/core/member_visitor.h"
+#include "engine/core/name_finder.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
 #include "engine/core/spatial/spatial.h"
@@ -76,9 +77,9 @@ void CBoundingMesh::ListDataControlled(DataCollector& collector) {
   collector.Enter(NextMesh);
 }
 
-Result CBoundingMesh::ResolveOwnNames(CBase& root) {
+Result CBoundingMesh::ResolveOwnNames(NameFinder& finder) {
   if (!Reference) return QV_S_OK;
-  CBase* found = root.FindByName({.Name = Reference->Name, .Class = &CSpatial::Info});
+  CBase* found = finder.Find(*Reference, CSpatial::Info);
   if (!found) return QV_E_NOTFOUND;
   Reference = static_cast<CSpatial*>(found);
   return QV_S_OK;

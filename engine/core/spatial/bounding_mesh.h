@@ -37,7 +37,7 @@ class CBoundingMesh : public Stored<CBoundingMesh, CTamor, "CBoundingMesh", 2, 3
   void ListDataControlled(DataCollector& collector) override;
 
  protected:
-  Result ResolveOwnNames(CBase& root) override;
+  Result ResolveOwnNames(NameFinder& finder) override;
   Result RemapReferences(const PointerMap& map) override;
 
  private:

@@ -5,6 +5,7 @@
 #include "engine/core/animation/data_collector.h"
 #include "engine/core/loader.h"
 #include "engine/core/member_visitor.h"
+#include "engine/core/name_finder.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
 
@@ -31,7 +32,7 @@ void CGeometry::Transfer(Record& record) {
   if (!record.Since(2, 5)) return;
   for (WorldVertices* vertices : {&WorldXYZ, &WorldNormal}) {
     const size_t count = record.Count(vertices->size(), 0);
-    if (record.Reading()) vertices->Defer(count);
+    if (record.Reading()) vertices->Defer(count, false);  // until the data is known
   }
 }
 
@@ -81,15 +82,20 @@ Result CGeometry::ResolveReferences(const CLoadContext& context) {
     WorldXYZ.Defer(data->XYZ.size());
     WorldNormal.Defer(data->Normal.size());
   }
+  for (WorldVertices* vertices : {&WorldXYZ, &WorldNormal})
+    vertices->Defer(vertices->size(), Grants(context, vertices->size(), sizeof(CVector3<float>)));
   return CSpatial::ResolveReferences(context);
 }
 
-Result CGeometry::ResolveOwnNames(CBase& root) {
-  for (FollowingBox& following : TransformBy) {
-    if (!following.TransformBy) continue;
-    const Search search{.Name = following.TransformBy->Name, .Class = &CSpatial::Info};
-    following.TransformBy = static_cast<CSpatial*>(root.FindByName(search));
-  }
+bool CGeometry::Grants(const CLoadContext& context, size_t count, size_t bytesEach) const {
+  const auto hasAsMany = [count](const CGeometryData* data) {
+    return data && std::max(data->XYZ.size(), data->Normal.size()) >= count;
+  };
+  return std::ranges::any_of(GeometryDataList, hasAsMany) || context.Allowance().Claim(count * bytesEach);
+}
+
+Result CGeometry::ResolveOwnNames(NameFinder& finder) {
+  for (FollowingBox& following : TransformBy) finder.FindAgain(following.TransformBy);
   return QV_S_OK;
 }
 
@@ -98,17 +104,10 @@ Result CGeometry::UpdateControls(Time time) {
   return CSpatial::UpdateControls(time);
 }
 
-bool CGeometry::IsUnfounded(size_t count) const {
-  constexpr size_t harmless = 1 << 16;
-  return count > harmless && std::ranges::none_of(GeometryDataList, [count](const CGeometryData* data) {
-           return data && std::max(data->XYZ.size(), data->Normal.size()) >= count;
-         });
-}
-
 // Vertices that nothing has given a place are not worth their memory.
 Result CGeometry::ApplyControls(Time time) {
   for (WorldVertices* vertices : {&WorldXYZ, &WorldNormal}) {
-    if (vertices->IsDeferred() && IsUnfounded(vertices->size())) vertices->Clear();
+    if (vertices->IsRefused()) vertices->Clear();
   }
   return CSpatial::ApplyControls(time);
 }

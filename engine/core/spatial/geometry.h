@@ -62,10 +62,10 @@ class CGeometry : public Stored<CGeometry, CSpatial, "CGeometry", 2, 5> {
 
  protected:
   virtual CPointer<CGeometryData> MakeInlineData() const { return MakeObject<CGeometryData>(); }
-  Result ResolveOwnNames(CBase& root) override;
+  Result ResolveOwnNames(NameFinder& finder) override;
 
-  // Whether a stored number of vertices is large, and more than any of the geometry's data has.
-  bool IsUnfounded(size_t count) const;
+  // Whether a load grants a stored number of vertices: always where some data of the geometry has as many.
+  bool Grants(const CLoadContext& context, size_t count, size_t bytesEach) const;
 
  private:
   void TransferInlineData(Record& record);

@@ -2,27 +2,15 @@
 
 #include <algorithm>
 #include <string_view>
-#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
+#include "engine/core/name_finder.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
+#include "engine/core/spatial/node.h"
 
 namespace QV {
-
-// Finds bones again among the nodes below another root, by their names.
-class BoneFinder {
- public:
-  explicit BoneFinder(CBase& root) : root(&root) {}
-
-  // The link becomes null where no node has the name.
-  void FindAgain(CLink<CBase>& bone);
-
- private:
-  CBase* root;  // null once its nodes are listed
-  std::unordered_map<std::u16string_view, CBase*> nodes;
-};
 
 // A value for each of some bones that others own, in the order in which they were stored or inserted. Of
 // entries that come to share a bone, or to have none, the first stays.
@@ -71,8 +59,8 @@ class BoneMap {
     std::erase_if(entries, [&map](const Entry& entry) { return !map.contains(entry.Bone); });
   }
 
-  void FindAgain(BoneFinder& finder) {
-    for (Entry& entry : entries) finder.FindAgain(entry.Bone);
+  void FindAgain(NameFinder& finder) {
+    for (Entry& entry : entries) finder.FindAgain(entry.Bone, CNode::Info);
     DropRepeated();
   }
 

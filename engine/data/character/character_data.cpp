@@ -128,8 +128,7 @@ Result CCharacterData::ResolveReferences(const CLoadContext&) {
   return QV_S_OK;
 }
 
-Result CCharacterData::ResolveOwnNames(CBase& root) {
-  BoneFinder finder(root);
+Result CCharacterData::ResolveOwnNames(NameFinder& finder) {
   for (auto* scales : {&OriginScaleMap, &ScaleRatio, &TempScaleMap}) scales->FindAgain(finder);
   m_mpNonStdOriginalTPose.FindAgain(finder);
   return QV_S_OK;

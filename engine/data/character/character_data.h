@@ -78,7 +78,7 @@ class CCharacterData : public Stored<CCharacterData, CCustomData, "CCharacterDat
   Result ResolveReferences(const CLoadContext& context) override;
 
  protected:
-  Result ResolveOwnNames(CBase& root) override;
+  Result ResolveOwnNames(NameFinder& finder) override;
   Result RemapReferences(const PointerMap& map) override;
 
  private:

@@ -110,11 +110,10 @@ Result CFacialProfile::ResolveReferences(const CLoadContext&) {
   return QV_S_OK;
 }
 
-Result CFacialProfile::ResolveOwnNames(CBase& root) {
-  BoneFinder finder(root);
-  finder.FindAgain(HeadRoot);
+Result CFacialProfile::ResolveOwnNames(NameFinder& finder) {
+  finder.FindAgain(HeadRoot, CNode::Info);
   for (BoneList* bones : BoneLists()) {
-    for (CLink<CBase>& bone : *bones) finder.FindAgain(bone);
+    for (CLink<CBase>& bone : *bones) finder.FindAgain(bone, CNode::Info);
   }
   LeftLookAtMap.FindAgain(finder);
   RightLookAtMap.FindAgain(finder);

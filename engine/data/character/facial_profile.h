@@ -44,7 +44,7 @@ class CFacialProfile : public Stored<CFacialProfile, CCustomData, "CFacialProfil
   Result ResolveReferences(const CLoadContext& context) override;
 
  protected:
-  Result ResolveOwnNames(CBase& root) override;
+  Result ResolveOwnNames(NameFinder& finder) override;
   Result RemapReferences(const PointerMap& map) override;
 
  private:

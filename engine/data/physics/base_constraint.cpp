@@ -1,6 +1,7 @@
 #include "engine/data/physics/base_constraint.h"
 
 #include "engine/core/member_visitor.h"
+#include "engine/core/name_finder.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
 #include "engine/core/spatial/node.h"
@@ -31,9 +32,9 @@ void CBaseConstraint::DescribeMembers(CMemberVisitor& visitor) {
   CSpatial::DescribeMembers(visitor);
 }
 
-Result CBaseConstraint::ResolveOwnNames(CBase& root) {
-  FindAgain(ConstraintTarget, root, CNode::Info);
-  return CSpatial::ResolveOwnNames(root);
+Result CBaseConstraint::ResolveOwnNames(NameFinder& finder) {
+  finder.FindAgain(ConstraintTarget, CNode::Info);
+  return CSpatial::ResolveOwnNames(finder);
 }
 
 }  // namespace QV

@@ -41,7 +41,7 @@ class CBaseConstraint : public Stored<CBaseConstraint, CSpatial, "CBaseConstrain
   Result GetDataUpdateDepthWithParent(Time, DepthCounter&) override { return QV_S_FALSE; }
 
  protected:
-  Result ResolveOwnNames(CBase& root) override;
+  Result ResolveOwnNames(NameFinder& finder) override;
 };
 
 }  // namespace QV

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "engine/core/member_visitor.h"
+#include "engine/core/name_finder.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
 #include "engine/core/spatial/node.h"
@@ -102,8 +103,8 @@ Result CPhysicsSoftDataBase::AssignTo(CBase* target, ReleaseList& released) {
   return WrongClassAsInvalid(Stored::AssignTo(target, released));
 }
 
-Result CPhysicsSoftDataBase::ResolveOwnNames(CBase& root) {
-  FindAgain(TriMesh, root);
+Result CPhysicsSoftDataBase::ResolveOwnNames(NameFinder& finder) {
+  finder.FindAgain(TriMesh);
   return QV_S_OK;
 }
 
@@ -175,9 +176,9 @@ Result CPhysicsSoftData::AssignTo(CBase* target, ReleaseList& released) {
   return WrongClassAsInvalid(Stored::AssignTo(target, released));
 }
 
-Result CPhysicsSoftData::ResolveOwnNames(CBase& root) {
-  for (FixedDataItem& item : FixedData) FindAgain(item.Anchor, root, CNode::Info);
-  return CPhysicsSoftDataBase::ResolveOwnNames(root);
+Result CPhysicsSoftData::ResolveOwnNames(NameFinder& finder) {
+  for (FixedDataItem& item : FixedData) finder.FindAgain(item.Anchor, CNode::Info);
+  return CPhysicsSoftDataBase::ResolveOwnNames(finder);
 }
 
 }  // namespace QV

@@ -59,7 +59,7 @@ class CPhysicsSoftDataBase : public Stored<CPhysicsSoftDataBase, CBase, "CPhysic
   Result AssignTo(CBase* target, ReleaseList& released) override;
 
  protected:
-  Result ResolveOwnNames(CBase& root) override;
+  Result ResolveOwnNames(NameFinder& finder) override;
 };
 
 // A mesh of which one part is soft and another one stays in place, each given by its vertices.
@@ -97,7 +97,7 @@ class CPhysicsSoftData : public Stored<CPhysicsSoftData, CPhysicsSoftDataBase, "
   Result AssignTo(CBase* target, ReleaseList& released) override;
 
  protected:
-  Result ResolveOwnNames(CBase& root) override;
+  Result ResolveOwnNames(NameFinder& finder) override;
 };
 
 }  // namespace QV

@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "engine/core/member_visitor.h"
+#include "engine/core/name_finder.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
 
@@ -49,9 +50,9 @@ void CElementMask::FinishClone(const CBase& source, const PointerMap& map) {
   }
 }
 
-Result CElementMask::ResolveOwnNames(CBase& root) {
-  for (auto& [key, node] : Value) FindAgain(node, root);
-  return CNode::ResolveOwnNames(root);
+Result CElementMask::ResolveOwnNames(NameFinder& finder) {
+  for (auto& [key, node] : Value) finder.FindAgain(node);
+  return CNode::ResolveOwnNames(finder);
 }
 
 }  // namespace QV

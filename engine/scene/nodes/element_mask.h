@@ -19,7 +19,7 @@ class CElementMask : public Stored<CElementMask, CNode, "CElementMask", 1, 0> {
  protected:
   CBase* Duplicate() const override;  // without the children, in a clone too
   void FinishClone(const CBase& source, const PointerMap& map) override;
-  Result ResolveOwnNames(CBase& root) override;
+  Result ResolveOwnNames(NameFinder& finder) override;
 };
 
 }  // namespace QV

@@ -8,6 +8,7 @@
 #include "base/text.h"
 #include "engine/core/animation/data_collector.h"
 #include "engine/core/member_visitor.h"
+#include "engine/core/name_finder.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
 #include "engine/scene/evaluation.h"
@@ -95,9 +96,9 @@ Result CSelNode::ResolveReferences(const CLoadContext& context) {
   return result;
 }
 
-Result CSelNode::ResolveOwnNames(CBase& root) {
-  FindAgain(ReferenceNode, root);
-  return CNode::ResolveOwnNames(root);
+Result CSelNode::ResolveOwnNames(NameFinder& finder) {
+  finder.FindAgain(ReferenceNode);
+  return CNode::ResolveOwnNames(finder);
 }
 
 void CSelNode::CopyChildren(const CNode& source, const CopyOf& copyOf) {

@@ -62,7 +62,7 @@ class CSelNode : public Stored<CSelNode, CNode, "CSelNode", 1, 4> {
 
  protected:
   void CopyChildren(const CNode& source, const CopyOf& copyOf) override;
-  Result ResolveOwnNames(CBase& root) override;
+  Result ResolveOwnNames(NameFinder& finder) override;
 
  private:
   void GiveChildrenTo(CSelNode* parent);

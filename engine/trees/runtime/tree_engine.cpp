@@ -53,8 +53,8 @@ void CTreeEngine::SizeLeaves() {
 }
 
 SylLeafLods CTreeEngine::Compute(CIndexedGeometry& cBranchGeometry, SComputeContext& sContext) {
-  // Of the curves that a level has even where the model has no bytes for them; the root support is one more.
-  constexpr uint64_t LEVEL_COST = 16 << 10;
+  // Of what a level has even where the model has no bytes for it; the root support is one more.
+  constexpr uint64_t LEVEL_COST = 2 << 10;
   sContext.m_cBudget.Spend(m_vBranchInfos.size() + 1, LEVEL_COST);
 
   const int32_t nSeed = m_sTreeInfo.m_nSeed;

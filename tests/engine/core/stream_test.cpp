@@ -331,5 +331,17 @@ TEST_F(Stream, PassesOverANodeOfAnUnknownLayoutWhereItMay) {
   EXPECT_TRUE(static_cast<CNode*>(stream.GetRoot(0))->Children.empty());
 }
 
+// Else each of many records could make the load read all the others.
+TEST_F(Stream, DoesNotPassOverARecordThatRunsBeyondItsSize) {
+  for (const auto& [minor, result] : {std::pair(4, QV_E_UNKNOWNCLASS), {5, QV_S_OK}}) {
+    ByteWriter levels, node;
+    levels << 2 << 1 << Bytes(24) << 2 << 7 << CRts() << Bytes(35) << 2 << minor << Bytes(17);
+    node.Name("CNode") << 20 << 2 << 1 << uint64_t{1} << 7;  // its name is the head of a further record
+    node.Name("CNovel") << static_cast<uint32_t>(levels.bytes.size()) << levels.bytes;
+    CStream stream;
+    EXPECT_EQ(Load(stream, MakeFile({}, {}, {}, node.bytes)), result);
+  }
+}
+
 }  // namespace
 }  // namespace QV

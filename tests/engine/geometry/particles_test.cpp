@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/core/spatial/node.h"
 #include "tests/engine/geometry/stored_level.h"
 
 namespace QV::Testing {
@@ -109,6 +110,25 @@ TEST(Particles, AreMadeOnFirstUseWhereTheFileHasTheirVertices) {
     EXPECT_EQ(particles->ApplyControls(0), quantity == 100'000 ? QV_S_OK : QV_E_OUTOFMEMORY);
     EXPECT_EQ(particles->Particles.IsDeferred(), quantity != 100'000);
   }
+}
+
+TEST(Particles, WithoutTheirVerticesInTheFileAreLimitedForTheWholeLoad) {
+  const auto root = MakeObject<CNode>();
+  for (int i = 0; i < 20; ++i) {
+    const CPointer<CParticles> particles = MakeParticles(0);
+    particles->Particles.Defer(65'536);
+    ASSERT_EQ(root->AddChild(particles), QV_S_OK);
+  }
+  ASSERT_EQ(root->AddChild(MakeParticles(65'536)), QV_S_OK);
+  const CPointer<CNode> loaded = SaveAndLoad<CNode>(root);
+  ASSERT_TRUE(loaded);
+  EXPECT_EQ(loaded->GetChild(0)->ApplyControls(0), QV_S_OK);
+  EXPECT_EQ(loaded->GetChild(19)->ApplyControls(0), QV_E_OUTOFMEMORY);
+  EXPECT_EQ(loaded->GetChild(20)->ApplyControls(0), QV_S_OK);
+
+  ReleaseList released;
+  ASSERT_EQ(loaded->GetChild(20)->AssignTo(loaded->GetChild(19), released), QV_S_OK);
+  EXPECT_EQ(loaded->GetChild(19)->ApplyControls(0), QV_S_OK);
 }
 
 }  // namespace

@@ -141,7 +141,7 @@ TEST(WorldVertices, ThatAFileOnlyClaimsCostNothing) {
   for (int i = 0; i < 2000; ++i) {
     const auto mesh = MakeObject<CTriMesh>();
     mesh->WorldXYZ.Defer(INT32_MAX);
-    mesh->WorldNormal.Defer(1 << 24);
+    mesh->WorldNormal.Defer(1 << 16);
     ASSERT_EQ(mesh->AddControl(MakeObject<CGatheringControl>()), QV_S_OK);
     ASSERT_EQ(root->AddChild(mesh), QV_S_OK);
   }
@@ -152,11 +152,11 @@ TEST(WorldVertices, ThatAFileOnlyClaimsCostNothing) {
   const CPointer<CNode> loaded = LoadRoot<CNode>(SaveRoot(clone));
   CBound bound;
   EXPECT_EQ(loaded->CollectChildBounds(bound, false), QV_S_OK);
-  auto& first = dynamic_cast<CTriMesh&>(*loaded->GetChild(0));
-  EXPECT_EQ(first.WorldXYZ.size(), INT32_MAX);
-  EXPECT_EQ(first.CTamor::ApplyControls(0), QV_E_OUTOFMEMORY);  // a control that comes to them another way
+  auto& last = dynamic_cast<CTriMesh&>(*loaded->Children.back());
+  EXPECT_EQ(last.WorldXYZ.size(), INT32_MAX);
+  EXPECT_EQ(last.CTamor::ApplyControls(0), QV_E_OUTOFMEMORY);  // a control that comes to them another way
   for (CSpatial* mesh : loaded->Children) ASSERT_EQ(mesh->ApplyControls(0), QV_S_OK);
-  EXPECT_TRUE(first.WorldXYZ.empty() && first.WorldNormal.empty());
+  EXPECT_TRUE(last.WorldXYZ.empty() && last.WorldNormal.empty());
 }
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include "engine/core/spatial/node.h"
 #include "engine/trees/tree_instance.h"
 #include "engine/trees/wind.h"
+#include "tests/engine/core/allocations.h"
 #include "tests/engine/core/content.h"
 #include "tests/engine/trees/runtime/sample_tree.h"
 
@@ -232,6 +233,16 @@ TEST_F(Trees, WhatTheAllowanceDoesNotCoverGrowsOnFirstUse) {
 
   records.push_back(TreeRecord(4, {.model = Bytes(40)}));
   EXPECT_EQ(Load(stream, FileOf(records)), QV_E_FILEIO);
+}
+
+TEST_F(Trees, LevelsShareTheTablesOfTheirDefaultCurves) {
+  if (!CanCountAllocations()) GTEST_SKIP();
+  Sylvrane::SSylBranchInfo first, second;
+  first.FillDefaultCurves();
+  EXPECT_LE(CountAllocations([&] { second.FillDefaultCurves(); }), 6u);  // for the points of six curves
+  first.m_cChildDensity.Parse("BezierSpline 0 1 0 { 2 0 0 1 0 0.1 1 0 1 0 0.1 }");
+  EXPECT_EQ(first.m_cChildDensity.Evaluate(0.5f), 0);
+  EXPECT_EQ(second.m_cChildDensity.Evaluate(0.5f), 1);
 }
 
 TEST_F(Trees, AnInstanceFollowsItsWorldMatrix) {

@@ -148,9 +148,9 @@ std::vector<SylVec2> stBezierSpline::Trace() const {
 void stBezierSpline::CreateEvenlySpacedPoints() {
   if (m_vPoints.size() < 2) return;
   const auto vTrace = Trace();
-  m_vValues.resize(NUM_VALUES);
-  m_vValues.front() = m_vPoints.front().m_cPosition.y;
-  m_vValues.back() = m_vPoints.back().m_cPosition.y;
+  const auto pValues = std::make_shared<float[]>(NUM_VALUES);
+  pValues[0] = m_vPoints.front().m_cPosition.y;
+  pValues[NUM_VALUES - 1] = m_vPoints.back().m_cPosition.y;
   size_t k = 0;
   for (int32_t j = 1; j + 1 < NUM_VALUES; ++j) {
     // Sampled at steps of 1/500 but read at steps of 1/499: stored trees are made for the small shift.
@@ -159,19 +159,20 @@ void stBezierSpline::CreateEvenlySpacedPoints() {
     const auto [cFrom, cTo] = std::pair(vTrace[k], vTrace[k + 1]);
     const float fWidth = cTo.x - cFrom.x;
     const float fShare = fWidth > 0.0f ? Clamp01((fPosition - cFrom.x) / fWidth) : 1.0f;
-    m_vValues[j] = cFrom.y + (cTo.y - cFrom.y) * fShare;
+    pValues[j] = cFrom.y + (cTo.y - cFrom.y) * fShare;
   }
+  m_pValues = pValues;
 }
 
 float stBezierSpline::Height(float fPosition) const {
-  if (m_vValues.empty()) return 0.0f;
+  if (!m_pValues) return 0.0f;
   constexpr int32_t LAST = NUM_VALUES - 1;
   constexpr double STEP = 1.0f / LAST;
   const float x = Clamp01(fPosition);
   const auto k = static_cast<int32_t>(static_cast<double>(x) * LAST);
-  if (k == LAST) return m_vValues[LAST];
+  if (k == LAST) return m_pValues[LAST];
   const auto fShare = static_cast<float>((x - k * STEP) / STEP);
-  return m_vValues[k] + (m_vValues[k + 1] - m_vValues[k]) * fShare;
+  return m_pValues[k] + (m_pValues[k + 1] - m_pValues[k]) * fShare;
 }
 
 float stBezierSpline::EvaluateWithVariance(float fPosition, bool bScaleByHeight,
@@ -183,7 +184,7 @@ float stBezierSpline::EvaluateWithVariance(float fPosition, bool bScaleByHeight,
 
 float stBezierSpline::VarianceAt(float fPosition, SylRandomSource& cRandom) const {
   const auto nNearest = static_cast<size_t>(static_cast<double>(Clamp01(fPosition)) * (NUM_VALUES - 1) + 0.5);
-  const float fVariance = m_vValues.empty() ? 0.0f : m_fVariance * m_vValues[nNearest];
+  const float fVariance = m_pValues ? m_fVariance * m_pValues[nNearest] : 0.0f;
   return cRandom.Range(-fVariance, fVariance);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -47,7 +48,8 @@ class stBezierSpline {
   void CreateEvenlySpacedPoints();
 
   std::vector<SPoint> m_vPoints;
-  std::vector<float> m_vValues;  // the heights at even steps; none until the curve has had two points
+  // The heights at even steps, which copies share; none until the curve has had two points.
+  std::shared_ptr<const float[]> m_pValues;
 };
 
 }  // namespace Sylvrane

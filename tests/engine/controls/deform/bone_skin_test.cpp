@@ -205,12 +205,13 @@ TEST_F(StoredSkin, EveryLayoutGivesTheSameVertices) {
   }
 }
 
-TEST_F(StoredSkin, ATableCostsItsOwnBytesHoweverLargeTheMesh) {
+TEST_F(StoredSkin, TablesThatNameFewVerticesAreLimitedForTheWholeLoad) {
   constexpr uint32_t vertices = 20'000, named[] = {1, 2, 7, vertices - 2};
   mesh = MakeMesh(Points(vertices, {1, 2, 3}));
   ByteWriter table = DeformLevels(2, 0, mesh->KestID) << 1 << FIRST << Shift(1, 0, 0) << 4;
   for (const uint32_t vertex : named) table << vertex << 1.f;
-  const auto skin = LoadSkin(table, 0, 2000);
+  EXPECT_FALSE(LoadSkin(table, 0, 2000));
+  const auto skin = LoadSkin(table, 0, 500);
   ASSERT_TRUE(skin);
 
   Points expected(vertices, {1, 2, 3});

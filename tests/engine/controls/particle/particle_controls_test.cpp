@@ -289,8 +289,8 @@ TEST(ParticleAtomControl, MakesThePoolOfALoadedSystemUnlessNothingBearsItOut) {
   const auto control = MakeDynamics(1, 100);
   const auto system = MakeSystem(0, {control});
   for (const auto& [quantity, result] : {std::pair(50, QV_S_OK), {10'000'000, QV_E_OUTOFMEMORY}}) {
-    system->Particles.Defer(quantity);
-    system->WorldXYZ.Defer(quantity);
+    system->Particles.Defer(quantity, result.Ok());
+    system->WorldXYZ.Defer(quantity, result.Ok());
     EXPECT_EQ(control->ApplyControls(5), result);
     EXPECT_EQ(system->LiveQuantity, 5);
   }
