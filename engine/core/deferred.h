@@ -57,6 +57,7 @@ class Deferred {
   const auto& operator[](size_t index) const { return Made()[index]; }
 
   friend bool operator==(const Deferred& a, const Array& b) { return a.Made() == b; }
+  friend bool operator==(const Deferred& a, const Deferred& b) { return a.Made() == b.Made(); }
 
   // As a CBuffer.
   Result Set(size_t count, const typename Array::value_type* source = nullptr) {

@@ -86,8 +86,12 @@ int Decoder::Start() {
 // ends the packet with the decoder as the first frame left it.
 int Decoder::GetBuffer(AVCodecContext* context, AVFrame* frame, int flags) {
   Decoder& decoder = *static_cast<Decoder*>(context->opaque);
-  if (frame->pkt_size == decoder.packet->size) return decoder.library.GetBuffer(context, frame, flags);
-  decoder.unread = frame->pkt_size;
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wdeprecated-declarations"  // nothing else tells it
+  const int left = frame->pkt_size;
+#pragma GCC diagnostic pop
+  if (left == decoder.packet->size) return decoder.library.GetBuffer(context, frame, flags);
+  decoder.unread = left;
   return AVERROR_EXIT;
 }
 

@@ -43,10 +43,13 @@ Result EncodeMagickImage(const CPixelBuffer& buffer, EImageFileFormat format, in
 std::vector<size_t> FindGifProfiles(std::span<const std::byte> data);
 std::vector<size_t> FindTiffProfiles(std::span<const std::byte> data);
 
+// The file without its name and its footer; empty when it is no TGA file.
+std::vector<std::byte> MakeBareTga(std::span<const std::byte> data);
+
 // Adds what the library takes beyond the picture itself.
 void AddCostOfMagick(EImageFileFormat format, std::span<const std::byte> data, PictureHeader& header);
 
-// Whether the limits that the machine sets for the library allow such sides, and such a picture in memory.
+// Whether the library's limits allow such sides, and such a picture in memory.
 bool MagickTakes(int64_t width, int64_t height);
 bool MagickHolds(int64_t width, int64_t height);
 

@@ -1,7 +1,5 @@
 #include "engine/image/codecs/magick_codec.h"
 
-#include <magick/MagickCore.h>
-
 #include <algorithm>
 #include <cmath>
 #include <cstring>
@@ -11,6 +9,7 @@
 
 #include "engine/image/codecs/codec_support.h"
 #include "engine/image/codecs/codecs.h"
+#include "engine/image/codecs/magick_versions.h"
 #include "platform/memory.h"
 
 namespace QV {
@@ -43,8 +42,8 @@ void StartLibrary() {
     ResourceType resource;
     MagickSizeType value;
   };
-  constexpr Limit LIMITS[] = {{WidthResource, 65536}, {HeightResource, 65536}, {MemoryResource, 1 << 30},
-                              {MapResource, 1 << 30}, {DiskResource, 1 << 30}, {ThreadResource, 1}};
+  constexpr Limit LIMITS[] = {{WidthResource, 65536},   {HeightResource, 65536}, {MemoryResource, 256 << 20},
+                              {MapResource, 512 << 20}, {DiskResource, 1 << 30}, {ThreadResource, 1}};
   static const bool started = [&] {
     DemandMemory(0);
     MagickCoreGenesis(nullptr, MagickFalse);
@@ -66,7 +65,7 @@ Info MakeInfo(EImageFileFormat format, int64_t pixels, size_t fileBytes) {
   StartLibrary();
   DemandMemory(static_cast<size_t>(pixels) * MAGICK_PIXEL_BYTES + 2 * fileBytes);
   Info info(AcquireImageInfo());
-  CopyMagickString(info->magick, MagickFormatName(format), MaxTextExtent);
+  CopyMagickString(info->magick, MagickFormatName(format), sizeof(info->magick));
   return info;
 }
 
@@ -88,6 +87,8 @@ Result ReadImages(EImageFileFormat format, std::span<const std::byte> data, Fram
   if (format == IFF_JPG && HasTooManyScans(data)) return QV_E_FILEIO;
   std::vector<std::byte> copy;
   data = HideProfiles(format, data, copy);
+  // Version 7 takes a TGA file's name for pixels, and drops its alpha on the word of the footer.
+  if (format == IFF_TGA) data = copy = MakeBareTga(data);
   PictureHeader header;
   const bool sized = ReadImageHeader(format, data, header).Ok();
   const Info info = MakeInfo(format, sized ? header.width * header.height : 0, data.size());
@@ -95,6 +96,7 @@ Result ReadImages(EImageFileFormat format, std::span<const std::byte> data, Fram
   if (frames == Frames::First) info->number_scenes = 1;
   SetImageOption(info.get(), "tiff:exif-properties", "false");  // only what the pixels need
   SetImageOption(info.get(), "tiff:ignore-layers", "true");
+  SetImageOption(info.get(), "tiff:assume-alpha", "true");  // of a further channel, as version 6 always does
   SetImageOption(info.get(), "profile:skip", "APP,ICC,IPTC");
   const Errors errors(AcquireExceptionInfo());
   const auto lacksRoom = [&] {
@@ -130,16 +132,17 @@ const char* ChannelMap(const CPixelBuffer& buffer) {
 }
 
 Result CopyPixels(CPixelBuffer& buffer, Image& image) {
-  buffer.dpiX = DotsPerInch(image.x_resolution, image.units);
-  buffer.dpiY = DotsPerInch(image.y_resolution, image.units);
+  buffer.dpiX = DotsPerInch(Magick::Resolution(image).x, image.units);
+  buffer.dpiY = DotsPerInch(Magick::Resolution(image).y, image.units);
   const Result allocated =
       AllocatePicture(buffer, static_cast<int64_t>(image.columns), static_cast<int64_t>(image.rows),
-                      image.matte ? PF_BGRA8 : PF_BGR8);
+                      Magick::HasAlpha(image) ? PF_BGRA8 : PF_BGR8);
   if (allocated.Failed()) return allocated;
   const PixelMap map(buffer);
   if (map.Failed()) return map.GetResult();
-  if (image.colorspace != sRGBColorspace) TransformImageColorspace(&image, sRGBColorspace);
   const Errors errors(AcquireExceptionInfo());
+  if (image.colorspace != sRGBColorspace)
+    Magick::Call(TransformImageColorspace, errors.get(), &image, sRGBColorspace);
   for (int32_t y = 0; y < buffer.height; ++y) {
     if (!ExportImagePixels(&image, 0, y, image.columns, 1, ChannelMap(buffer), CharPixel, buffer.Row(y),
                            errors.get())) {
@@ -149,14 +152,16 @@ Result CopyPixels(CPixelBuffer& buffer, Image& image) {
   return QV_S_OK;
 }
 
-Images CreateMagickImage(const ImageInfo* info, const CPixelBuffer& buffer) {
-  Images image(AcquireImage(info));
+Images CreateMagickImage(const ImageInfo* info, const CPixelBuffer& buffer, ExceptionInfo* errors) {
+  Images image(Magick::Call(AcquireImage, errors, info));
   const auto width = static_cast<size_t>(buffer.width);
-  if (!image || !SetImageExtent(image.get(), width, static_cast<size_t>(buffer.height))) return nullptr;
-  image->matte = buffer.format == PF_BGRA8 ? MagickTrue : MagickFalse;
+  if (!image || !Magick::Call(SetImageExtent, errors, image.get(), width, static_cast<size_t>(buffer.height)))
+    return nullptr;
+  Magick::SetHasAlpha(*image, buffer.format == PF_BGRA8);
   image->orientation = TopLeftOrientation;
   for (int32_t y = 0; y < buffer.height; ++y) {
-    if (!ImportImagePixels(image.get(), 0, y, width, 1, ChannelMap(buffer), CharPixel, buffer.Row(y)))
+    if (!Magick::Call(ImportImagePixels, errors, image.get(), 0, y, width, 1, ChannelMap(buffer), CharPixel,
+                      buffer.Row(y)))
       return nullptr;
   }
   return image;
@@ -194,8 +199,10 @@ Result EncodeFoldedGif(const CPixelBuffer& buffer, int quality, std::vector<std:
 }  // namespace
 
 bool MagickTakes(int64_t width, int64_t height) {
+  constexpr int64_t USUAL_SIDE = 16000;  // a machine that allows more gets the same codecs as the others
   StartLibrary();
-  return MagickSizeType(width) <= GetMagickResourceLimit(WidthResource) &&
+  return std::max(width, height) <= USUAL_SIDE &&
+         MagickSizeType(width) <= GetMagickResourceLimit(WidthResource) &&
          MagickSizeType(height) <= GetMagickResourceLimit(HeightResource);
 }
 
@@ -232,7 +239,7 @@ Result DecodeAnimation(EImageFileFormat format, std::span<const std::byte> data,
   Images images;
   if (const Result result = ReadImages(format, data, Frames::All, images); result.Failed()) return result;
   for (Image* image = images.get(); image; image = GetNextImageInList(image)) {
-    const PixelPacket& background = image->background_color;
+    const auto& background = image->background_color;
     int32_t dispose;  // files hold values that the library's enumeration lacks
     std::memcpy(&dispose, &image->dispose, sizeof(dispose));
     CPixelBuffer* buffer = add({.dispose = dispose,
@@ -260,9 +267,9 @@ Result EncodeMagickImage(const CPixelBuffer& buffer, EImageFileFormat format, in
   const Info info = MakeInfo(format, int64_t{buffer.width} * buffer.height, buffer.PixelBytes());
   if (!*info->magick) return QV_E_OUTOFMEMORY;  // as for every file that the library doesn't give
   if (quality >= 0) info->quality = static_cast<size_t>(quality);
-  const Images image = CreateMagickImage(info.get(), buffer);
-  if (!image) return QV_E_FAIL;
   const Errors errors(AcquireExceptionInfo());
+  const Images image = CreateMagickImage(info.get(), buffer, errors.get());
+  if (!image) return QV_E_FAIL;
   // The library would dither even as few colours as a GIF can hold.
   if (format == IFF_GIF && IdentifyPaletteImage(image.get(), errors.get())) image->dither = MagickFalse;
   size_t length = 0;

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cstdlib>
 #include <cstring>
 #include <optional>
@@ -16,9 +17,11 @@ struct Layout {
   int64_t width = 0;
   int64_t height = 0;
   size_t start = 0;
-  size_t pixelBytes = 0;  // 2 for grey and alpha, 3 and 4 for colours, 0 for all forms that aren't plain
+  size_t pixelBytes = 0;            // 2, 3 or 4; 0 for all forms that aren't plain
+  std::array<uint32_t, 4> masks{};  // of blue, green, red and alpha in a pixel of 2 bytes
   size_t rowPadding = 0;
   bool alpha = false;
+  bool alphaIfUsed = false;  // the fourth bytes are alpha unless all of them are 0
   bool bottomUp = true;
   bool mirrored = false;
   bool runs = false;
@@ -39,14 +42,21 @@ std::optional<Layout> BmpLayout(std::span<const std::byte> data) {
 
   const int64_t height = static_cast<int32_t>(number(22));
   const uint32_t bits = word(28), compression = number(30);
-  const bool masks = compression == 3 && number(54) == 0xFF0000 && number(58) == 0xFF00 && number(62) == 0xFF;
-  const bool plain = (bits == 24 && compression == 0) || (bits == 32 && (compression == 0 || masks));
+  const bool masked = compression == 3;
+  const auto masks = masked
+                         ? std::array{number(62), number(58), number(54), headerBytes >= 56 ? number(66) : 0}
+                         : std::array{0x1Fu, 0x3E0u, 0x7C00u, 0u};
+  const bool wholeBytes = masks[0] == 0xFF && masks[1] == 0xFF00 && masks[2] == 0xFF0000;
+  const bool plain = masked ? bits == 16 || (bits == 32 && wholeBytes)
+                            : compression == 0 && (bits == 16 || bits == 24 || bits == 32);
   return Layout{.width = static_cast<int32_t>(number(18)),
                 .height = std::abs(height),
                 .start = number(10),
                 .pixelBytes = plain ? bits / 8 : 0,
-                .rowPadding = bits == 24 ? number(18) % 4 : 0,
-                .alpha = masks && headerBytes >= 56 && number(66) == 0xFF000000,
+                .masks = masks,
+                .rowPadding = -(number(18) * (bits / 8)) % 4,
+                .alpha = bits == 16 ? masks[3] != 0 : masks[3] == 0xFF000000,
+                .alphaIfUsed = bits == 32 && !masked && headerBytes == 40,
                 .bottomUp = height > 0,
                 .otherFormat = compression == 4 || compression == 5,
                 .dpiX = DotsPerCentimetreToInch(number(38) / 100.0),
@@ -79,6 +89,7 @@ std::optional<Layout> TgaLayout(std::span<const std::byte> data) {
                 .height = header.height,
                 .start = sizeof(header) + header.nameLength,
                 .pixelBytes = plain && !header.hasPalette ? header.bits / 8u : 0,
+                .masks = {0xFF, 0xFF, 0xFF, 0xFF00},
                 .alpha = header.bits != 24,
                 .bottomUp = !(header.flags & TgaHeader::TOP_FIRST),
                 .mirrored = (header.flags & TgaHeader::RIGHT_FIRST) != 0,
@@ -87,6 +98,23 @@ std::optional<Layout> TgaLayout(std::span<const std::byte> data) {
 
 std::optional<Layout> LayoutOf(EImageFileFormat format, std::span<const std::byte> data) {
   return format == IFF_BMP ? BmpLayout(data) : format == IFF_TGA ? TgaLayout(data) : std::nullopt;
+}
+
+// The bits under a mask, repeated until they fill a byte.
+uint8_t ChannelOf(uint32_t pixel, uint32_t mask) {
+  if (mask == 0) return 0;
+  uint32_t value = (pixel & mask) << std::countl_zero(mask);
+  for (int bits = std::popcount(mask); bits < 8; bits *= 2) value |= value >> bits;
+  return static_cast<uint8_t>(value >> 24);
+}
+
+bool HasAlpha(const Layout& layout, std::span<const std::byte> data) {
+  if (!layout.alphaIfUsed) return layout.alpha;
+  const size_t end = std::min(data.size(), layout.start + 4 * size_t(layout.width) * size_t(layout.height));
+  for (size_t at = layout.start + 3; at < end; at += 4) {
+    if (data[at] != std::byte{}) return true;
+  }
+  return false;
 }
 
 // Gives the pixels as blue, green, red and alpha, in the order of the file; zeros beyond its end.
@@ -107,7 +135,11 @@ class PlainPixels {
     if (repeated) return pixel;
     pixel = ValueAt<Pixel>(data, position);
     position += layout.pixelBytes;
-    if (layout.pixelBytes == 2) pixel = {pixel[0], pixel[0], pixel[0], pixel[1]};
+    if (layout.pixelBytes == 2) {
+      const uint32_t word = pixel[0] | pixel[1] << 8;
+      std::ranges::transform(layout.masks, pixel.begin(),
+                             [&](uint32_t mask) { return ChannelOf(word, mask); });
+    }
     return pixel;
   }
 
@@ -139,8 +171,9 @@ Result ReadPlainHeader(EImageFileFormat format, std::span<const std::byte> data,
 
 bool NeedsPlainDecoder(EImageFileFormat format, std::span<const std::byte> data) {
   const std::optional<Layout> layout = LayoutOf(format, data);
-  return layout && layout->pixelBytes &&
-         (layout->pixelBytes == 2 || !MagickHolds(layout->width, layout->height));
+  // To be refused here: the library would decode a file inside a BMP file past all our checks.
+  if (!layout || layout->otherFormat) return format == IFF_BMP;
+  return layout->pixelBytes == 2 || (layout->pixelBytes && !MagickHolds(layout->width, layout->height));
 }
 
 Result DecodePlainImage(CPixelBuffer& buffer, EImageFileFormat format, std::span<const std::byte> data) {
@@ -148,8 +181,8 @@ Result DecodePlainImage(CPixelBuffer& buffer, EImageFileFormat format, std::span
   if (!layout || !layout->pixelBytes) return QV_E_FILEIO;
   buffer.dpiX = layout->dpiX;
   buffer.dpiY = layout->dpiY;
-  const Result allocated =
-      AllocatePicture(buffer, layout->width, layout->height, layout->alpha ? PF_BGRA8 : PF_BGR8);
+  const bool alpha = HasAlpha(*layout, data);
+  const Result allocated = AllocatePicture(buffer, layout->width, layout->height, alpha ? PF_BGRA8 : PF_BGR8);
   if (allocated.Failed()) return allocated;
   const PixelMap map(buffer);
   if (map.Failed()) return map.GetResult();
@@ -161,11 +194,21 @@ Result DecodePlainImage(CPixelBuffer& buffer, EImageFileFormat format, std::span
       uint8_t* target = row + ptrdiff_t{layout->mirrored ? buffer.width - 1 - x : x} * buffer.bytesPerPixel;
       const PlainPixels::Pixel& pixel = pixels.Next();
       std::memcpy(target, pixel.data(), 3);
-      if (layout->alpha) target[3] = pixel[3];
+      if (alpha) target[3] = pixel[3];
     }
     if (!pixels.EndRow()) return QV_E_FILEIO;
   }
   return QV_S_OK;
+}
+
+std::vector<std::byte> MakeBareTga(std::span<const std::byte> data) {
+  std::vector<std::byte> bare;
+  const std::optional<Layout> layout = TgaLayout(data);
+  if (!layout || layout->start > data.size()) return bare;
+  bare.resize(data.size() - layout->start + sizeof(TgaHeader) + 1);  // a footer counts only at the very end
+  std::ranges::copy(data.first(sizeof(TgaHeader)).subspan(1), &bare[1]);
+  std::ranges::copy(data.subspan(layout->start), &bare[sizeof(TgaHeader)]);
+  return bare;
 }
 
 Result EncodePlainTga(const CPixelBuffer& buffer, std::vector<std::byte>& bytes) {

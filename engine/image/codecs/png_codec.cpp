@@ -37,7 +37,6 @@ void Configure(png_structp png) {
   png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_NEVER, nullptr, -1);
   png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_AS_DEFAULT, reinterpret_cast<png_const_bytep>("pHYs"), 1);
   png_set_crc_action(png, PNG_CRC_QUIET_USE, PNG_CRC_QUIET_USE);
-  png_set_option(png, PNG_IGNORE_ADLER32, PNG_OPTION_ON);
 }
 
 Result ReadInfo(PngReader& reader) {
@@ -88,6 +87,16 @@ struct PngRows {
   }
 };
 
+// Where the last byte of the compressed rows stands: the end of their checksum.
+size_t FindEndOfRows(std::span<const std::byte> data) {
+  size_t end = 0;
+  for (size_t chunk = 8, length = 0; chunk + 8 < data.size(); chunk += 12 + length) {
+    length = png_get_uint_32(reinterpret_cast<png_const_bytep>(&data[chunk]));
+    if (length > 0 && std::memcmp(&data[chunk + 4], "IDAT", 4) == 0) end = chunk + 8 + length - 1;
+  }
+  return std::min(end, data.size());
+}
+
 int32_t ReadPngRows(std::span<const std::byte> data, const CPixelBuffer& buffer) {
   PngReader reader(data);
   PngRows rows{buffer};
@@ -95,8 +104,11 @@ int32_t ReadPngRows(std::span<const std::byte> data, const CPixelBuffer& buffer)
   (void)reader.calls.Run([&] {
     Configure(reader.png);
     png_set_progressive_read_fn(reader.png, &rows, PngRows::Start, PngRows::Take, nullptr);
-    png_process_data(reader.png, reader.info,
-                     reinterpret_cast<png_bytep>(const_cast<std::byte*>(data.data())), data.size());
+    // The library drops the last row if it meets a wrong checksum in the same call.
+    const auto bytes = reinterpret_cast<png_bytep>(const_cast<std::byte*>(data.data()));
+    const size_t end = FindEndOfRows(data);
+    png_process_data(reader.png, reader.info, bytes, end);
+    png_process_data(reader.png, reader.info, bytes + end, data.size() - end);
   });
   return rows.read;
 }

@@ -61,6 +61,18 @@ TEST(OlderImage, KeepsTheTransparencyOfAGif) {
   EXPECT_EQ(ChannelsOf(decoded)[7], 0);
 }
 
+TEST(OlderImage, TakesAFurtherChannelOfATiffForAlpha) {
+  ByteWriter file;
+  file.Text("II") << uint16_t{42} << 8u << uint16_t{8};
+  for (const auto& [tag, value] :
+       {std::pair(256, 1), {257, 1}, {258, 8}, {262, 1}, {273, 110}, {277, 2}, {279, 2}, {338, 0}})
+    file << uint16_t(tag) << uint16_t{4} << 1u << value;
+  file << 0u << uint8_t{3} << uint8_t{4};
+  CPixelBuffer decoded;
+  ASSERT_EQ(DecodeImageData(decoded, IFF_TIF, file.bytes), QV_S_OK);
+  EXPECT_EQ(ChannelsOf(decoded), (Pixels{3, 3, 3, 4}));
+}
+
 TEST(OlderImage, NeverLetsTheLibraryGuess) {
   const Bytes otherFormat = ByteWriter().Text("P3 1 1 255 1 2 3\n").bytes;
   CPixelBuffer buffer;

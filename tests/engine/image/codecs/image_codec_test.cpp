@@ -34,6 +34,9 @@ constexpr std::string_view PALETTE_PNG =
 constexpr std::string_view GREY16_PNG =
     "89504e470d0a1a0a0000000d494844520000000200000001100000000081d9fc150000000d49444154789c631032f9ff1f00"
     "03e602452e4296750000000049454e44ae426082";
+constexpr std::string_view WRONG_CHECKSUM_PNG =
+    "89504e470d0a1a0a0000000d494844520000000200000001100000000081d9fc150000000d49444154789c631032f9ff1f00"
+    "03e602462e4296750000000049454e44ae426082";
 constexpr std::string_view INTERLACED_PNG =
     "89504e470d0a1a0a0000000d4948445200000003000000020800000001cf1809500000001249444154789c63606460666062"
     "6061650300004e00163121d02c0000000049454e44ae426082";
@@ -62,6 +65,7 @@ TEST(ImageCodec, DecodesFilesOfOtherPrograms) {
   } cases[] = {
       {PALETTE_PNG, IFF_PNG, PF_BGRA8, {30, 20, 10, 0, 60, 50, 40, 128}, 96},
       {GREY16_PNG, IFF_PNG, PF_BGR8, {0x12, 0x12, 0x12, 255, 255, 255}, 96},
+      {WRONG_CHECKSUM_PNG, IFF_PNG, PF_BGR8, {0x12, 0x12, 0x12, 255, 255, 255}, 96},
       {INTERLACED_PNG, IFF_PNG, PF_BGR8, {1, 1, 1, 2, 2, 2, 3, 3, 3, 4, 4, 4, 5, 5, 5, 6, 6, 6}, 96},
       {GREY_ALPHA_TGA,
        IFF_TGA,
@@ -85,6 +89,46 @@ TEST(ImageCodec, DecodesFilesOfOtherPrograms) {
     Pixels pixels = ChannelsOf(buffer);
     pixels.resize(c.start.size());
     EXPECT_EQ(pixels, c.start);
+  }
+}
+
+// With masks (red, green, blue, alpha) it has the longer header.
+Bytes MakeBmp(int32_t width, int32_t height, uint16_t bits, uint32_t compression,
+              const std::vector<uint32_t>& masks, const Bytes& pixels) {
+  const auto header = uint32_t(40 + 4 * masks.size());
+  ByteWriter file;
+  file.Text("BM") << uint32_t(14 + header + pixels.size()) << 0 << 14 + header << header << width << height
+                  << uint16_t{1} << bits << compression << uint32_t(pixels.size()) << Bytes(16);
+  for (const uint32_t mask : masks) file << mask;
+  return (file << pixels).bytes;
+}
+
+TEST(ImageCodec, GivesTheSamePixelsWithEveryVersionOfTheLibrary) {
+  const Bytes words = FromHex("63fc0000ffff0000");  // two rows of one pixel
+  Bytes wide(4 * 40000);
+  wide.back() = std::byte{1};
+  ByteWriter footed;  // its extension says that there is no alpha
+  footed << FromHex("00000200000000000000000001000100200801020304ef01") << Bytes(493) << 22 << 0;
+  footed.Text("TRUEVISION-XFILE.") << uint8_t{0};
+  const struct {
+    const char* what;
+    EImageFileFormat format;
+    Bytes file;
+    Pixels end;  // none: refused
+  } cases[] = {
+      {"5 bits", IFF_BMP, MakeBmp(1, 2, 16, 0, {}, words), {255, 255, 255, 24, 24, 255}},
+      {"6 of green", IFF_BMP, MakeBmp(1, 2, 16, 3, {0xF800, 0x7E0, 31, 0}, words), {24, 142, 255}},
+      {"1 of alpha", IFF_BMP, MakeBmp(1, 2, 16, 3, {0x7C00, 0x3E0, 31, 0x8000}, words), {24, 24, 255, 255}},
+      {"a fourth byte in use", IFF_BMP, MakeBmp(40000, 1, 32, 0, {}, wide), {0, 0, 0, 1}},
+      {"a JPEG file inside", IFF_BMP, MakeBmp(8, 8, 0, 4, {}, FromHex(GREY_JPEG)), {}},
+      {"a name", IFF_TGA, FromHex("0200020000000000000000000100010018006869010203"), {1, 2, 3}},
+      {"a footer", IFF_TGA, footed.bytes, {1, 2, 3, 4}},
+  };
+  for (const auto& [what, format, file, end] : cases) {
+    CPixelBuffer buffer;
+    EXPECT_EQ(DecodeImageData(buffer, format, file), end.empty() ? QV_E_FILEIO : QV_S_OK) << what;
+    const Pixels pixels = ChannelsOf(buffer);
+    EXPECT_EQ(Pixels(pixels.end() - std::min(end.size(), pixels.size()), pixels.end()), end) << what;
   }
 }
 
