@@ -30,22 +30,22 @@ Walk::~Walk() {
 
 Walk::Event Walk::NextEvent() {
   while (!stack.empty()) {
-    const Event event = stack.back();
-    CBase* object = event.object;
-    if (event.done || object->isWalked) {
+    CBase* object = stack.back().object;
+    const bool done = stack.back().done;
+    if (done || object->isWalked) {
       stack.pop_back();
-      if (event.done) return event;
+      if (done) return {object, true};
       continue;
     }
     met.push_back(object);
     object->isWalked = true;
     stack.back().done = true;
-    if (scope == Started) return event;
+    if (scope == Started) return {object, false};
     const size_t first = stack.size();
     Collector collector(*this);
     object->ForEachPart(collector);
     std::reverse(stack.begin() + static_cast<std::ptrdiff_t>(first), stack.end());
-    return event;
+    return {object, false};
   }
   return {nullptr, false};
 }

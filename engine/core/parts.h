@@ -9,9 +9,9 @@ namespace QV {
 // What evaluating an object takes, with all that it evaluates below it. A step is as much as finding a key.
 // A few bytes can ask for more of them than an integer holds.
 struct Steps {
-  double End = 0;     // to go through it once, as a question for its end does
-  double Frame = 0;   // to bring it to a time
-  double Starts = 0;  // what CollectActiveStarts takes beyond End
+  float End = 0;     // to go through it once, as a question for its end does
+  float Frame = 0;   // to bring it to a time
+  float Starts = 0;  // what CollectActiveStarts takes beyond End
 
   Steps& operator+=(const Steps& other) {
     return *this = {End + other.End, Frame + other.Frame, Starts + other.Starts};
@@ -89,9 +89,7 @@ class Parts {
   // that: work of its own, or the steps of parts that it comes to again. Only a load and a save measure.
   virtual bool Measures() const { return false; }
   virtual void Count(const Steps&) {}
-  void Work(uint64_t steps) {
-    Count({.End = static_cast<double>(steps), .Frame = static_cast<double>(steps)});
-  }
+  void Work(uint64_t steps) { Count({.End = static_cast<float>(steps), .Frame = static_cast<float>(steps)}); }
 
   virtual Steps StepsOf(const CBase*) { return {}; }
   template <typename T>

@@ -20,25 +20,27 @@ bool Structure::IsSound(uint64_t storedSize) const {
 }
 
 // An object that lists parts which aren't measured yet is asked again after them.
-void Structure::Add(CBase* root) {
-  waiting.push_back(root);
+void Structure::Add(CBase* object) {
+  if (Measure(*object)) return;
+  waiting.insert(waiting.begin(), object);
   while (bounded && !waiting.empty()) {
-    CBase* object = waiting.back();
-    Entry* entry = Find(object);
-    if (!entry) {
-      object->place = entries.size();
-      entry = &entries.emplace_back(Entry{object});
-    }
-    if (!entry->measured) {
-      const size_t before = waiting.size();
-      present = {.object = object, .steps = {.End = 1, .Frame = 1}, .measured = true};
-      object->ForEachPart(*this);
-      if (waiting.size() > before) continue;
-      *entry = present;
-      bounded &= present.depth < MOST_LEVELS;
-    }
-    waiting.pop_back();
+    if (Measure(*waiting.back())) waiting.pop_back();
   }
+}
+
+bool Structure::Measure(CBase& object) {
+  present = Find(&object);
+  if (present && present->measured) return true;
+  if (!present) {
+    object.place = entries.size();
+    present = &entries.emplace_back();
+    present->object = &object;
+  }
+  const size_t before = waiting.size();
+  present->steps = {.End = 1, .Frame = 1};
+  object.ForEachPart(*this);
+  bounded &= present->depth < MOST_LEVELS;
+  return present->measured = waiting.size() == before;
 }
 
 // The place may be left over from another time.
@@ -53,9 +55,13 @@ void Structure::Strong(CStrongLink& part, unsigned rules) {
   Entry* entry = Find(part.Object());
   if (!entry) return waiting.push_back(part.Object());
   bounded &= entry->measured;
-  present.depth = std::max(present.depth, static_cast<uint16_t>(entry->depth + !(rules & Chained)));
-  (rules & Evaluated ? entry->evaluated : entry->held) = true;
-  if (rules & Evaluated) Count({.End = entry->steps.End, .Frame = entry->steps.Frame});
+  present->depth = std::max(present->depth, static_cast<uint16_t>(entry->depth + !(rules & Chained)));
+  if (rules & Evaluated) {
+    entry->evaluated = true;
+    Count({.End = entry->steps.End, .Frame = entry->steps.Frame});
+  } else {
+    entry->held = true;
+  }
 }
 
 Steps Structure::StepsOf(const CBase* part) {

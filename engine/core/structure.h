@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <ranges>
 #include <vector>
 
@@ -15,7 +16,9 @@ class Structure final : Parts {
   template <typename Objects, typename GetObject = std::identity>
   explicit Structure(const Objects& objects, GetObject get = {}) {
     entries.reserve(objects.size());
-    for (const auto& object : std::views::reverse(objects)) Add(std::invoke(get, object));
+    for (const auto& object : std::views::reverse(objects)) {
+      if (bounded) Add(std::invoke(get, object));
+    }
   }
 
   // An object below itself would never be released, and no walk could rely on an order. Objects that lie too
@@ -28,25 +31,26 @@ class Structure final : Parts {
 
  private:
   struct Entry {
-    const CBase* object;
+    const CBase* object = nullptr;
     Steps steps = {};
-    uint16_t depth = 0;      // of what lies below, each chain counting as one
-    bool measured = false;   // else it waits for its parts
-    bool evaluated = false;  // by an owner
-    bool held = false;       // by an owner that leaves evaluating it to others
+    uint16_t depth = 0;          // of what lies below, each chain counting as one
+    bool measured : 1 = false;   // else it waits for its parts
+    bool evaluated : 1 = false;  // by an owner
+    bool held : 1 = false;       // by an owner that leaves evaluating it to others
   };
 
-  void Add(CBase* root);
+  void Add(CBase* object);
+  bool Measure(CBase& object);
   Entry* Find(const CBase* object);
 
   void Strong(CStrongLink& part, unsigned rules) override;
   bool Measures() const override { return true; }
-  void Count(const Steps& steps) override { present.steps += steps; }
+  void Count(const Steps& steps) override { present->steps += steps; }
   Steps StepsOf(const CBase* part) override;
 
   std::vector<Entry> entries;
   std::vector<CBase*> waiting;  // parts above their owners
-  Entry present{nullptr};
+  Entry* present = nullptr;
   bool bounded = true;
 };
 

@@ -20,7 +20,7 @@ void CRTSSelectorControl::Transfer(Record& record) {
 void CRTSSelectorControl::ForEachPart(Parts& parts) {
   CLayer::ForEachPart(parts);
   const Steps channels = parts.StepsOf(ChannelList);
-  const double starts = channels.End + channels.Starts;
+  const float starts = channels.End + channels.Starts;
   parts.Count({.Frame = starts, .Starts = starts});
 }
 
