@@ -156,7 +156,7 @@ Result CBase::CloneWithMap(CPointer<CBase>& copy, PointerMap& map) const {
 // First a copy of everything below, then the links between them: no recursion, however deep it goes.
 Result CBase::CloneTree(PointerMap& map, std::vector<std::pair<const CBase*, CPointer<CBase>>>& made) const {
   std::vector<const CBase*> missing{this};
-  std::vector<CBase*> known;
+  std::set<CBase*> known;
   while (!missing.empty()) {
     const CBase* source = missing.back();
     missing.pop_back();
@@ -166,7 +166,7 @@ Result CBase::CloneTree(PointerMap& map, std::vector<std::pair<const CBase*, CPo
     made.emplace_back(source, copy);
     map.emplace(source, copy);
     ForEachClonedPart(*copy, [&](CStrongLink& part) {
-      if (map.contains(part.Object())) known.push_back(part.Object());
+      if (map.contains(part.Object())) known.insert(part.Object());
       else missing.push_back(part.Object());
     });
   }
@@ -178,7 +178,7 @@ Result CBase::CloneTree(PointerMap& map, std::vector<std::pair<const CBase*, CPo
     });
     copy->ForEachPart(owners);
   }
-  GiveOwnersToCopies(std::move(known), map);
+  GiveOwnersToCopies({known.begin(), known.end()}, map);
   for (auto& [source, copy] : made) copy->FinishClone(*source, map);
   return QV_S_OK;
 }

@@ -155,10 +155,10 @@ void CBoneSkinControl::ForEachPart(Parts& parts) {
   CDataControl::ForEachPart(parts);
   parts.Refer(ReferenceBone);
   const size_t weights = GetLongestSize(SkinWeightSet, &SkinWeights::All<float>);
-  constexpr size_t matricesPerBone = 4;  // as many values as it takes to multiply two
-  CountValues(parts,
-              VALUES_PER_MATRIX * (MOST_SKIN_BONES + matricesPerBone * ReferenceBone.size() + weights) +
-                  VALUES_PER_VECTOR * CountVertices(GetTargetAs<CGeometry>()));
+  constexpr size_t valuesPerProduct = 4 * VALUES_PER_MATRIX;  // of two matrices
+  CountValues(parts, VALUES_PER_MATRIX * (MOST_SKIN_BONES + weights) +
+                         valuesPerProduct * ReferenceBone.size() +
+                         VALUES_PER_VECTOR * CountVertices(GetTargetAs<CGeometry>()));
 }
 
 Result CBoneSkinControl::ResolveOwnNames(NameFinder& finder) {

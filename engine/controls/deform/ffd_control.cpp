@@ -44,7 +44,7 @@ void CLatticeControl::TransferLattice(Record& record) {
 void CLatticeControl::ForEachPart(Parts& parts) {
   CDataControl::ForEachPart(parts);
   parts.Refer(FFDData);
-  constexpr size_t valuesPerWeight = 2;  // with the index of its point
+  constexpr size_t valuesPerWeight = 2;  // the x and y of its point
   CountValues(parts,
               VALUES_PER_VECTOR * VertexWeight.size() + valuesPerWeight * VertexWeight.All<float>().size());
 }
