@@ -23,7 +23,7 @@ class IdentifierTable {
  private:
   static constexpr uint32_t EMPTY = UINT32_MAX;
 
-  struct Slot {
+  struct [[gnu::packed]] Slot {  // a large file has millions
     uint64_t identifier = 0;
     uint32_t number = EMPTY;
   };
