@@ -15,8 +15,7 @@ inline constexpr size_t EMPTY_PLACES_PER_STEP = 8;  // in a list of links
 
 inline constexpr size_t VALUES_PER_VECTOR = 3;
 inline constexpr size_t VALUES_PER_MATRIX = 16;
-inline constexpr size_t VALUES_PER_MOVED_VERTEX =
-    2 * VALUES_PER_VECTOR;  // read from one list, written to another
+inline constexpr size_t VALUES_PER_MOVED_VERTEX = 2 * VALUES_PER_VECTOR;  // read and written
 
 inline void CountValues(Parts& parts, size_t values) {
   parts.Work(values / VALUES_PER_STEP);

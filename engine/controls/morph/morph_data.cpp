@@ -94,11 +94,15 @@ void CMorphData::Transfer(Record& record) {
   if (record.Since(1, 2)) {
     IndexRuns.Transfer(record);
     record.Value(VertexQuantity);
-    if (CountVertices(IndexRuns) > DeltaVertices.size()) record.Fail(QV_E_STREAM);
+    if (record.Reading()) record.Check(CheckRuns());
   } else if (record.Reading()) {
     VertexQuantity = static_cast<uint32_t>(DeltaVertices.size());
     record.Check(CompactDeltas());
   }
+}
+
+Result CMorphData::CheckRuns() const {
+  return CountVertices(IndexRuns) > DeltaVertices.size() ? QV_E_STREAM : QV_S_OK;
 }
 
 void CMorphData::DescribeMembers(CMemberVisitor& visitor) {

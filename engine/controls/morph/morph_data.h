@@ -26,6 +26,7 @@ class CMorphData : public Stored<CMorphData, CCustomData, "CMorphData", 1, 4> {
 
   void Transfer(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
+  Result PrepareSave(CProgress*) override { return CheckRuns(); }
 
   // Hands the deltas and runs over, as list controls do their channels: this record is left without any.
   Result AssignTo(CBase* target, ReleaseList& released) override;
@@ -36,6 +37,9 @@ class CMorphData : public Stored<CMorphData, CCustomData, "CMorphData", 1, 4> {
 
   // Moves the positions by a share of the deltas. What a run has beyond either of them is passed over.
   void AddTo(std::span<CVector3<float>> positions, float weight) const;
+
+ private:
+  Result CheckRuns() const;  // none may reach beyond the deltas
 };
 
 }  // namespace QV

@@ -132,8 +132,9 @@ Result CNode::CopySubtreeWithMap(PointerMap& map, CPointer<CNode>& copy,
 void CNode::CopyChildren(const CNode& source, const CopyOf& copyOf) {
   for (const CSpatial* child : source.Children) {
     CSpatial* copy = copyOf(child, false);
-    if (!copy) continue;
-    static_cast<void>(SetPart(Children.emplace_back(), copy));  // a new node hangs below none of its parts
+    if (!copy || Admit(copy).Failed()) continue;
+    Children.emplace_back(copy);
+    Modified = true;
     if (!copy->Parent || child->Parent == &source) copy->SetParent(this);
   }
 }
