@@ -188,7 +188,7 @@ class CBase {
   Anchor* anchor = nullptr;  // made for the first weak link or listener
   union {
     size_t place = 0;  // in the Structure that measured it last
-    CBase* nextToGo;   // while it waits to be deleted
+    CBase* nextToGo;   // while it waits to be deleted: nobody owns it then, and it has no place
   };
 };
 

@@ -168,6 +168,30 @@ TEST_F(Stream, KeepsWhatNobodyOwns) {
   EXPECT_EQ(Save(stream).size(), saved.size());
 }
 
+TEST_F(Stream, MeasuresWhileObjectsWaitToBeDeleted) {
+  struct Listener : CBaseListener {
+    void OnDestroyed(CBase*) override {
+      EXPECT_EQ(stream.GetSaveSize(size), QV_S_OK);
+      ++told;
+    }
+    CStream stream;
+    uint32_t size = 0;
+    int told = 0;
+  } listener;
+  const auto group = MakeObject<CGroupData>();
+  ASSERT_EQ(listener.stream.AddRoot(group), QV_S_OK);
+  auto parent = MakeObject<CNode>();
+  for (int i = 0; i < 5; ++i) {
+    const auto child = MakeObject<CNode>();
+    ASSERT_EQ(parent->AddChild(child), QV_S_OK);
+    child->AddListener(&listener);
+    group->Members.push_back(child);
+  }
+  parent = nullptr;
+  EXPECT_EQ(listener.told, 5);
+  EXPECT_TRUE(std::ranges::none_of(group->Members, &CLink<CBase>::Get));
+}
+
 TEST_F(Stream, RefusesRingsAndLinksToOtherClasses) {
   // A UVW map whose indexing is said to be the object given.
   const auto map = [](uint64_t identifier, uint64_t control, uint64_t data) {
