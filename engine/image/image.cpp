@@ -57,7 +57,7 @@ void CImage::TransferEmbedded(Record& record) {
   if (record.Reading() && !Embedded.Allocate(size)) return record.Fail(QV_E_OUTOFMEMORY);
   record.ArrayBytes(Embedded.Bytes().data(), size);
   if (!record.Reading()) return;
-  heldFormat = EmbedFormat;
+  NoteFormat();
   record.Check(DecodeWithin(record.Allowance()));
 }
 
@@ -82,10 +82,9 @@ Result CImage::DecodeWithin(LoadAllowance& allowance) {
 
 Result CImage::DecodeIfWaiting() const {
   if (Embedded.Empty() || PixelBufferHasData(QVImage)) return QV_S_FALSE;
-  if (damage.Failed()) return damage;
-  const Result result = ReplacePixels([&](CPixelBuffer& pixels) {
-    return DecodeImageData(pixels, heldFormat.value_or(EmbedFormat), Embedded.Bytes());
-  });
+  if (Embedded.IsMarked() && damage.Failed()) return damage;
+  const Result result = ReplacePixels(
+      [&](CPixelBuffer& pixels) { return DecodeImageData(pixels, HeldFormat(), Embedded.Bytes()); });
   if (result != QV_E_OUTOFMEMORY) damage = result;
   return result;
 }
@@ -116,14 +115,14 @@ std::u16string CImage::FindLinkedFile(const Record& record) const {
 
 Result CImage::PrepareSave(CProgress*) {
   if (!LinkName.empty()) return QV_S_FALSE;
-  if (EnableEmbed && !Embedded.Empty() && heldFormat.value_or(EmbedFormat) == EmbedFormat) return QV_S_FALSE;
+  if (EnableEmbed && !Embedded.Empty() && HeldFormat() == EmbedFormat) return QV_S_FALSE;
   if (const Result result = DecodeIfWaiting(); result.Failed() || !EnableEmbed) return result;
   if (!PixelBufferHasData(QVImage)) return QV_S_FALSE;
   std::vector<std::byte> bytes;
   const Result result = EncodeImageData(QVImage, EmbedFormat, 100, 0, bytes);
   if (result.Failed()) return result;
   if (!Embedded.Assign(bytes)) return QV_E_OUTOFMEMORY;
-  heldFormat = EmbedFormat;
+  NoteFormat();
   return QV_S_OK;
 }
 
@@ -176,16 +175,15 @@ Result CImage::DecodeEmbeddedData(EImageFileFormat format, std::span<const std::
   const Result result = PixelsChanged(
       ReplacePixels([&](CPixelBuffer& pixels) { return DecodeImageData(pixels, format, bytes); }));
   if (result.Failed()) return result;
-  heldFormat = EmbedFormat = format;
+  EmbedFormat = format;
   Embedded = std::move(kept);
+  NoteFormat();
   return result;
 }
 
 Result CImage::PixelsChanged(Result result) {
   if (result.Ok()) {
     Embedded.Clear();
-    heldFormat.reset();
-    damage = QV_S_OK;
     cached.set = false;
     Modified = true;
   }

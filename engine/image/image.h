@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -56,6 +55,13 @@ class CImage : public Stored<CImage, CBase, "CImage", 2, 5> {
   void MarkAsRead() { cached.set = true; }
   bool IsAsRead() const { return cached.set && !Modified; }
 
+  void NoteFormat() {
+    heldFormat = EmbedFormat;
+    damage = QV_S_OK;
+    Embedded.Mark();
+  }
+  EImageFileFormat HeldFormat() const { return Embedded.IsMarked() ? heldFormat : EmbedFormat; }
+
   void TransferEmbedded(Record& record);
   Result DecodeWithin(LoadAllowance& allowance);
   Result DecodeIfWaiting() const;
@@ -65,8 +71,9 @@ class CImage : public Stored<CImage, CBase, "CImage", 2, 5> {
   std::u16string FindLinkedFile(const Record& record) const;
   Result PixelsChanged(Result result);
 
-  std::optional<EImageFileFormat> heldFormat;  // of the embedded bytes, unless a caller has put them there
-  mutable Result damage = QV_S_OK;             // that a first use found in the embedded bytes
+  // Of the embedded bytes as long as they are marked: a caller can put others in their place.
+  EImageFileFormat heldFormat = EmbedFormat;
+  mutable Result damage = QV_S_OK;  // that a first use found
   CacheMark cached;
 };
 

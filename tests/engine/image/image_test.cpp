@@ -54,6 +54,21 @@ TEST_F(Image, IsEncodedAgainWhenItsFormatChanges) {
   }
 }
 
+TEST_F(Image, KeepsTheBytesThatACallerPutsInPlaceOfOthers) {
+  const CPointer<CImage> image = SaveAndLoad(MakeImage(IFF_JPG).Get());
+  ASSERT_TRUE(image);
+  for (const EImageFileFormat format : {IFF_PNG, IFF_TGA}) {
+    Bytes bytes;
+    ASSERT_EQ(EncodeImageData(MakePicture(PF_BGR8, 1, 1, {7, 8, 9}), format, 100, 0, bytes), QV_S_OK);
+    ASSERT_TRUE(image->Embedded.Assign(bytes));
+    image->EmbedFormat = format;
+    const CPointer<CImage> loaded = SaveAndLoad(image.Get());
+    ASSERT_TRUE(loaded) << format;
+    EXPECT_EQ(BytesOf(*loaded), bytes);
+    EXPECT_EQ(ChannelsOf(loaded->QVImage), (Pixels{7, 8, 9}));
+  }
+}
+
 TEST_F(Image, StoresItsPixelsAsAnImageFile) {
   const CPointer<CImage> image = MakeImage(IFF_PNG);
   const Bytes saved = SaveRoot(image);
