@@ -42,11 +42,13 @@ struct CStream::SaveList {
     size = ROOT_MARKER_SIZE * static_cast<uint64_t>(std::ranges::count_if(roots, hasRecord));
   }
 
-  // Objects encode what they store encoded before they are measured.
+  // All objects are prepared before any is measured: some prepare a part that they share.
   Result Measure(CProgress* progress) {
-    sizes.reserve(objects.size());
     for (CBase* object : objects) {
       if (const Result result = object->PrepareSave(progress); result.Failed()) return result;
+    }
+    sizes.reserve(objects.size());
+    for (CBase* object : objects) {
       const Record::Size measured = Record::Measure(*object);
       if (measured.result.Failed()) return measured.result;
       sizes.push_back(measured.stored);

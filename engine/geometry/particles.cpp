@@ -77,11 +77,26 @@ Result CParticles::MakePool() {
   const size_t quantity = Particles.size();
   if (quantity == 0) return QV_S_OK;
   if (Particles.IsRefused()) return QV_E_OUTOFMEMORY;
-  if (HasOneData() && GeometryDataList[0]->XYZ.size() < quantity) {
-    if (const Result result = GeometryDataList[0]->XYZ.Set(quantity); result.Failed()) return result;
-  }
+  if (const Result result = FitData(); result.Failed()) return result;
   const Result result = Particles.Make();
   return result.Failed() ? result : WorldXYZ.Make();
+}
+
+// Another system with the same data may have sized it for itself.
+Result CParticles::FitData() {
+  const bool fits = !HasOneData() || GeometryDataList[0]->XYZ.size() >= Particles.size();
+  return fits ? QV_S_OK : GeometryDataList[0]->XYZ.Set(Particles.size());
+}
+
+// A load grants the particles for which it finds vertices. A pool that was loaded and never made is stored as
+// it came.
+Result CParticles::PrepareSave(CProgress*) {
+  const Result result = CheckData();
+  return result.Failed() || Particles.IsDeferred() ? result : FitData();
+}
+
+void CParticles::FinishClone(const CBase&, const PointerMap&) {
+  if (!Particles.IsRefused()) static_cast<void>(FitData());  // else the first use answers it
 }
 
 Result CParticles::SetMaxQuantity(int32_t quantity) try {

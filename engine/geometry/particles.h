@@ -51,7 +51,7 @@ class CParticles : public Stored<CParticles, CGeometry, "CParticles", 2, 2>, pub
   void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
   Result ResolveReferences(const CLoadContext& context) override;
-  Result PrepareSave(CProgress*) override { return CheckData(); }
+  Result PrepareSave(CProgress* progress) override;
 
   // The most particles that can live at once: the size of the pool, of the vertices in the world and of those
   // in the geometry data, of which there has to be exactly one.
@@ -68,7 +68,11 @@ class CParticles : public Stored<CParticles, CGeometry, "CParticles", 2, 2>, pub
   void ListDataControlled(DataCollector& collector) override;
   Result ComputeBoundingBox() override;
 
+ protected:
+  void FinishClone(const CBase&, const PointerMap&) override;
+
  private:
+  Result FitData();
   Result CheckData() const { return Particles.empty() || HasOneData() ? QV_S_OK : QV_E_INVALIDARG; }
   bool HasOneData() const { return GeometryDataList.size() == 1 && GeometryDataList[0]; }
 

@@ -131,5 +131,24 @@ TEST(Particles, WithoutTheirVerticesInTheFileAreLimitedForTheWholeLoad) {
   EXPECT_EQ(loaded->GetChild(19)->ApplyControls(0), QV_S_OK);
 }
 
+TEST(Particles, EvaluateAfterALoadHoweverTheirSharedVerticesWereSized) {
+  const auto root = MakeObject<CNode>();
+  const auto data = MakeObject<CGeometryData>();
+  for (int i = 100; i >= 0; --i) {
+    const auto particles = MakeObject<CParticles>();
+    ASSERT_EQ(particles->SetSingleGeometryData(data), QV_S_OK);
+    ASSERT_EQ(particles->SetMaxQuantity(i ? 10'000 : 100), QV_S_OK);
+    ASSERT_EQ(i % 2 ? root->AddChild(particles) : root->InsertChild(0, particles), QV_S_OK);
+  }
+  PointerMap map;
+  CPointer<CBase> clone;
+  ASSERT_EQ(root->CloneWithMap(clone, map), QV_S_OK);
+  for (CBase* saved : {clone.Get(), static_cast<CBase*>(root)}) {
+    const CPointer<CNode> loaded = LoadRoot<CNode>(SaveRoot(saved));
+    ASSERT_TRUE(loaded);
+    for (CSpatial* particles : loaded->Children) ASSERT_EQ(particles->ApplyControls(0), QV_S_OK);
+  }
+}
+
 }  // namespace
 }  // namespace QV::Testing
