@@ -41,12 +41,13 @@ class CValueControl : public CDataControl {
   Result ApplyData() override {
     typename V::Target* target = GetTarget();
     if (!target) return QV_E_INVALIDARG;
-    if (HasValues()) Values.WriteTo(*target);
+    if (HasValues()) WriteValues(*target);
     return QV_S_OK;
   }
 
  protected:
   typename V::Target* GetTarget() const { return GetTargetAs<typename V::Target>(); }
+  virtual void WriteValues(typename V::Target& target) { Values.WriteTo(target); }
 
  private:
   bool evaluated = false;

@@ -101,6 +101,24 @@ void CMaterialAttributeControl::DescribeMembers(CMemberVisitor& visitor) {
   CDataControl::DescribeMembers(visitor);
 }
 
+void CMaterialAttributeControl::TakeOwnValues(CMaterialValues& values, const CMaterialValues& own) const {
+  const bool isIdle = !Active;
+  if (isIdle || LightKeys.empty()) {
+    values.Ambient = own.Ambient;
+    values.Diffuse = own.Diffuse;
+    values.Specular = own.Specular;
+    values.Shininess = own.Shininess;
+    values.ShineStrength = own.ShineStrength;
+    values.SelfIllum = own.SelfIllum;
+  }
+  if (isIdle || SelfKeys.empty()) {
+    values.Opacity = own.Opacity;
+    values.Opfall = own.Opfall;
+    values.SoftThresh = own.SoftThresh;
+  }
+  if (isIdle || TextureKeys.empty()) values.TextureWeight = own.TextureWeight;
+}
+
 Result CMaterialAttributeControl::ApplyControls(Time time) {
   if (!Active) return QV_S_FALSE;
   const CStandardMaterial* material = GetTarget();

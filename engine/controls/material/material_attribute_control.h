@@ -57,6 +57,7 @@ class CMaterialAttributeControl
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;
+  void TakeOwnValues(CMaterialValues& values, const CMaterialValues& own) const override;
   Time GetEndTime() const override { return GetLatestKeyTime(LightKeys, SelfKeys, TextureKeys); }
 
  private:

@@ -13,6 +13,18 @@ class CMaterialDataControl
  public:
   void Transfer(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
+
+  // Puts a material's own values where this control takes those, for want of keys.
+  virtual void TakeOwnValues(CMaterialValues& values, const CMaterialValues& own) const { values = own; }
+
+  // Before Values go into the material, for a control that has blended its own ones into them.
+  virtual void KeepOwnValues(CStandardMaterial&) {}
+
+ protected:
+  void WriteValues(CStandardMaterial& material) override {
+    KeepOwnValues(material);
+    CValueControl::WriteValues(material);
+  }
 };
 
 void DescribeTextureWeights(CMemberVisitor& visitor, TextureWeights& weights);

@@ -1,5 +1,7 @@
 #include "engine/controls/material/material_layer_control.h"
 
+#include <utility>
+
 #include "engine/controls/keys.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/record.h"
@@ -36,7 +38,6 @@ Result CMaterialLayerControl::ApplyControls(Time time) {
   if (!Active) return QV_S_FALSE;
   CStandardMaterial* material = GetTarget();
   if (!material) return QV_E_INVALIDARG;
-  material->KeepOwnValues();  // channels take those for which they have no keys
   KeyInterval keys;
   if (!ShareTimes.empty()) keys = FindTimesAround(MapRepeatTime(time), ShareTimes, SharedLastIndex);
 
@@ -51,7 +52,20 @@ Result CMaterialLayerControl::ApplyControls(Time time) {
     sum.Add(channel->Values, share);
   }
   SetValues(sum);
+  played = true;
   return QV_S_OK;
+}
+
+void CMaterialLayerControl::KeepOwnValues(CStandardMaterial& material) {
+  CMaterialValues own = Values;
+  TakeOwnValues(own, CMaterialValues::Of(material));
+  material.KeepOwnValues({&Info, own, Values, std::exchange(played, false)});
+}
+
+void CMaterialLayerControl::TakeOwnValues(CMaterialValues& values, const CMaterialValues& own) const {
+  for (const CMaterialDataControl* channel : ChannelList) {
+    if (channel) channel->TakeOwnValues(values, own);
+  }
 }
 
 }  // namespace QV

@@ -20,12 +20,16 @@ class CMaterialLayerControl
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;
+  void KeepOwnValues(CStandardMaterial& material) override;
+  void TakeOwnValues(CMaterialValues& values, const CMaterialValues& own) const override;
 
  protected:
   unsigned ChannelRules() const override { return CLayer::ChannelRules() | Parts::Unresolved; }
 
  private:
   float GetShare(size_t key, size_t channel) const;
+
+  bool played = false;  // since the values were written last
 };
 
 }  // namespace QV

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 
+#include "engine/core/animation/control.h"
 #include "engine/core/animation/data_collector.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
@@ -19,22 +20,25 @@ void CStandardMaterial::Transfer(Record& record) {
   CMaterial::Transfer(record);
   record.Level(Info);
   if (!record.Since(2, 0)) record.Value(TwoSided);
-  record.Value(Ambient);
-  record.Value(Diffuse);
-  record.Value(Specular);
+  const bool storesOwn = record.Writing() && blended && blended->Played;
+  CMaterialValues values = storesOwn ? GetOwnValues() : CMaterialValues::Of(*this);
+  record.Value(values.Ambient);
+  record.Value(values.Diffuse);
+  record.Value(values.Specular);
   record.Value(Filter);
-  record.Value(Shininess);
-  record.Value(ShineStrength);
-  record.Value(SelfIllum);
-  record.Value(Opacity);
-  record.Value(Opfall);
+  record.Value(values.Shininess);
+  record.Value(values.ShineStrength);
+  record.Value(values.SelfIllum);
+  record.Value(values.Opacity);
+  record.Value(values.Opfall);
   record.Value(WireSize);
   record.Value(IORefract);
   record.Value(DimIntens);
   record.Value(DimMult);
-  record.Value(SoftThresh);
+  record.Value(values.SoftThresh);
   if (record.Since(2, 0)) record.Value(TwoSided);
-  TransferChannels(record);
+  TransferChannels(record, values.TextureWeight);
+  if (record.Reading()) values.WriteTo(*this);
   if (record.Since(2, 5)) {
     record.Value(AlphaThreshold);
     record.Value(AlphaRefValue);
@@ -44,7 +48,7 @@ void CStandardMaterial::Transfer(Record& record) {
 }
 
 // A file may have fewer channels than there are, or more, which nothing keeps.
-void CStandardMaterial::TransferChannels(Record& record) {
+void CStandardMaterial::TransferChannels(Record& record, TextureWeights& weights) {
   const bool wide = record.Since(2, 2);
   const size_t stored = record.Count(TEXTURE_COUNT, wide ? 8 : 4);
   const size_t kept = std::min(stored, TEXTURE_COUNT);
@@ -57,10 +61,10 @@ void CStandardMaterial::TransferChannels(Record& record) {
   for (CPointer<CBase>& texture : std::span(Texture).first(kept)) record.Link(texture, wide);
   record.SkipBytes((stored - kept) * (wide ? 8 : 4));
   if (record.Since(2, 0)) {
-    transfer(TextureWeight);
+    transfer(weights);
   } else if (record.Reading()) {
-    TextureWeight[TT_Glow] = 0.2f;
-    TextureWeight[TT_Refraction] = 0;
+    weights[TT_Glow] = 0.2f;
+    weights[TT_Refraction] = 0;
   }
   if (record.Since(2, 1)) {
     transfer(TexUvTranslate);
@@ -116,15 +120,28 @@ void CStandardMaterial::DescribeChannels(CMemberVisitor& visitor) {
   visitor.Close();
 }
 
-Result CStandardMaterial::ApplyControls(Time time) {
+void CStandardMaterial::KeepOwnValues(const BlendedValues& values) {
+  CMaterialValues own = values.Own;
+  if (blended) own.Undo(blended->Written, blended->Own);  // of an earlier control in the same frame
+  blended = values;
+  blended->Own = own;
+}
+
+CMaterialValues CStandardMaterial::GetOwnValues() const {
   CMaterialValues own = CMaterialValues::Of(*this);
-  if (lastFrame) {
-    own.Undo(lastFrame->after, lastFrame->before);
-    own.WriteTo(*this);
+  if (blended && Controls && Controls->FindByName({.Class = blended->By}))
+    own.Undo(blended->Written, blended->Own);
+  return own;
+}
+
+Result CStandardMaterial::ApplyControls(Time time) try {
+  if (blended) {
+    GetOwnValues().WriteTo(*this);
+    blended.reset();
   }
-  const Result result = CMaterial::ApplyControls(time);
-  if (lastFrame) lastFrame = {own, CMaterialValues::Of(*this)};
-  return result;
+  return CMaterial::ApplyControls(time);
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
 void CStandardMaterial::ListDataControlled(DataCollector& collector) {

@@ -68,12 +68,16 @@ class CStandardMaterial : public Stored<CStandardMaterial, CSurfaceMaterial, "CS
   void ListDataControlled(DataCollector& collector) override;
   Result ApplyControls(Time time) override;
 
-  // For a control that blends the material's own values into what it writes, which would feed on itself: from
-  // this frame on, the controls start from the values as they were without any, or as they have been set
-  // since.
-  void KeepOwnValues() {
-    if (!lastFrame) lastFrame.emplace();
-  }
+  // For a control that blends the material's own values into what it writes, and would feed on that. The next
+  // frame begins with the own ones, wherever the written ones still stand, unless no control of that class is
+  // left. Those are also what a save stores of a control that has played, as it will after the load.
+  struct BlendedValues {
+    const ClassInfo* By;
+    CMaterialValues Own;
+    CMaterialValues Written;
+    bool Played;  // else it has only held what it had
+  };
+  void KeepOwnValues(const BlendedValues& values);
 
   // By channel, which has to be one of the twelve.
   float& GetTextureWeightRef(size_t channel) { return TextureWeight[channel]; }
@@ -94,13 +98,12 @@ class CStandardMaterial : public Stored<CStandardMaterial, CSurfaceMaterial, "CS
   }
 
  private:
-  void TransferChannels(Record& record);
+  void TransferChannels(Record& record, TextureWeights& weights);
   void DescribeChannels(CMemberVisitor& visitor);
 
-  struct Frame {
-    CMaterialValues before, after;
-  };
-  std::optional<Frame> lastFrame;
+  CMaterialValues GetOwnValues() const;
+
+  std::optional<BlendedValues> blended;  // in the last frame
 };
 
 }  // namespace QV

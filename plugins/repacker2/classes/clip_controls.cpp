@@ -23,6 +23,11 @@ Result CMaterialClipControl::SetTarget(CTamor* object) {
   return CClipSequence::SetTarget(object);
 }
 
+void CMaterialClipControl::KeepOwnValues(CStandardMaterial& material) {
+  CMaterialDataControl* source = LastIndex < Entries.size() ? GetSource(Entries[LastIndex]) : nullptr;
+  if (source) source->KeepOwnValues(material);
+}
+
 Result CMaterialClipControl::Play(CMaterialDataControl& source, const ClipEntry& entry, Time time) {
   const std::optional<Time> local = ClipLocalTime(time, entry, source);
   if (!local) return QV_S_FALSE;

@@ -31,6 +31,7 @@ class CMaterialClipControl
   }
 
   Result SetTarget(CTamor* object) override;
+  void KeepOwnValues(CStandardMaterial& material) override;
 
  protected:
   Result Play(CMaterialDataControl& source, const ClipEntry& entry, Time time) override;
