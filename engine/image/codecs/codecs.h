@@ -28,6 +28,11 @@ Result ReadTiffHeader(std::span<const std::byte> data, PictureHeader& header);
 Result DecodeTiffImage(CPixelBuffer& buffer, std::span<const std::byte> data);
 Result EncodeTiffImage(const CPixelBuffer& buffer, int densityUnit, std::vector<std::byte>& bytes);
 
+// How many rows the library behind DecodeMagickImage has read of each picture in a file: none, or all. Where
+// a sample has so many bits, it can do without RowsPerStrip.
+std::vector<size_t> CountTiffRowsRead(std::span<const std::byte> data, size_t pictures,
+                                      uint16_t bitsWithoutRows);
+
 // RGB_FLOAT.
 Result ReadHdrHeader(std::span<const std::byte> data, PictureHeader& header);
 Result DecodeHdrImage(CPixelBuffer& buffer, std::span<const std::byte> data);

@@ -6,6 +6,7 @@
 #include <iterator>
 #include <memory>
 #include <new>
+#include <utility>
 
 #include "engine/image/codecs/codec_support.h"
 #include "engine/image/codecs/codecs.h"
@@ -83,7 +84,27 @@ std::span<const std::byte> HideProfiles(EImageFileFormat format, std::span<const
 
 enum class Frames { First, All };
 
-Result ReadImages(EImageFileFormat format, std::span<const std::byte> data, Frames frames, Images& images) {
+// The library can stop in a damaged picture without an error. The rows that it hasn't read are as its memory
+// was, which may have held anything of the host's.
+struct Pictures {
+  Images images;
+  std::vector<size_t> rowsRead;  // of each image, from the top; all of them when it isn't listed
+
+  size_t RowsRead(size_t index) const { return index < rowsRead.size() ? rowsRead[index] : SIZE_MAX; }
+};
+
+// These have a single picture, which the library reads from the top.
+bool ReportsRows(EImageFileFormat format) {
+  return format == IFF_JPG || format == IFF_HDR;
+}
+
+MagickBooleanType CountRow(const char*, MagickOffsetType, MagickSizeType, void* rows) {
+  ++*static_cast<size_t*>(rows);
+  return MagickTrue;
+}
+
+Result ReadImages(EImageFileFormat format, std::span<const std::byte> data, Frames frames,
+                  Pictures& pictures) {
   if (format == IFF_JPG && HasTooManyScans(data)) return QV_E_FILEIO;
   std::vector<std::byte> copy;
   data = HideProfiles(format, data, copy);
@@ -98,17 +119,30 @@ Result ReadImages(EImageFileFormat format, std::span<const std::byte> data, Fram
   SetImageOption(info.get(), "tiff:ignore-layers", "true");
   SetImageOption(info.get(), "tiff:assume-alpha", "true");  // of a further channel, as version 6 always does
   SetImageOption(info.get(), "profile:skip", "APP,ICC,IPTC");
+  size_t rows = 0;
+  if (ReportsRows(format)) SetImageInfoProgressMonitor(info.get(), CountRow, &rows);
   const Errors errors(AcquireExceptionInfo());
   const auto lacksRoom = [&] {
     return errors->severity == ResourceLimitError || errors->severity == CacheError;
   };
+  Images& images = pictures.images;
   images.reset(BlobToImage(info.get(), data.data(), data.size(), errors.get()));
   if (!images && !lacksRoom()) {  // The library refuses a file that lacks its end, if only by a byte: it gets
                                   // zeros there.
     ClearMagickException(errors.get());
     std::vector<std::byte> longer(data.begin(), data.end());
     longer.resize(2 * data.size());
-    images.reset(BlobToImage(info.get(), longer.data(), longer.size(), errors.get()));
+    data = copy = std::move(longer);
+    rows = 0;
+    images.reset(BlobToImage(info.get(), data.data(), data.size(), errors.get()));
+  }
+  if (images && ReportsRows(format)) {
+    SetImageProgressMonitor(images.get(), nullptr, nullptr);
+    pictures.rowsRead = {rows};
+  }
+  if (images && format == IFF_TIF) {
+    const size_t count = GetImageListLength(images.get());
+    pictures.rowsRead = CountTiffRowsRead(data, count, Magick::TIFF_BITS_WITHOUT_ROWS);
   }
   // TGA pictures mostly lie upside down, and the library leaves them so.
   if (images && format == IFF_TGA)
@@ -131,7 +165,7 @@ const char* ChannelMap(const CPixelBuffer& buffer) {
   return buffer.format == PF_BGRA8 ? "BGRA" : "BGR";
 }
 
-Result CopyPixels(CPixelBuffer& buffer, Image& image) {
+Result CopyPixels(CPixelBuffer& buffer, Image& image, size_t rowsRead) {
   buffer.dpiX = DotsPerInch(Magick::Resolution(image).x, image.units);
   buffer.dpiY = DotsPerInch(Magick::Resolution(image).y, image.units);
   const Result allocated =
@@ -144,6 +178,10 @@ Result CopyPixels(CPixelBuffer& buffer, Image& image) {
   if (image.colorspace != sRGBColorspace)
     Magick::Call(TransformImageColorspace, errors.get(), &image, sRGBColorspace);
   for (int32_t y = 0; y < buffer.height; ++y) {
+    if (static_cast<size_t>(y) >= rowsRead) {
+      std::memset(buffer.Row(y), 0, static_cast<size_t>(buffer.stride));
+      continue;
+    }
     if (!ExportImagePixels(&image, 0, y, image.columns, 1, ChannelMap(buffer), CharPixel, buffer.Row(y),
                            errors.get())) {
       return QV_E_FILEIO;
@@ -224,9 +262,9 @@ Result DecodeMagickImage(CPixelBuffer& buffer, EImageFileFormat format, std::spa
         format == IFF_PNG ? DecodePngImage(buffer, data) : DecodePlainImage(buffer, format, data);
     return result == QV_E_FAIL ? QV_E_FILEIO : result;
   }
-  Images images;
-  const Result result = ReadImages(format, data, Frames::First, images);
-  return result.Failed() ? result : CopyPixels(buffer, *images);
+  Pictures pictures;
+  const Result result = ReadImages(format, data, Frames::First, pictures);
+  return result.Failed() ? result : CopyPixels(buffer, *pictures.images, pictures.RowsRead(0));
 }
 
 Result DecodeAnimation(EImageFileFormat format, std::span<const std::byte> data,
@@ -236,9 +274,10 @@ Result DecodeAnimation(EImageFileFormat format, std::span<const std::byte> data,
     CPixelBuffer* buffer = add({});
     return buffer ? DecodeMagickImage(*buffer, format, data) : QV_E_OUTOFMEMORY;
   }
-  Images images;
-  if (const Result result = ReadImages(format, data, Frames::All, images); result.Failed()) return result;
-  for (Image* image = images.get(); image; image = GetNextImageInList(image)) {
+  Pictures pictures;
+  if (const Result result = ReadImages(format, data, Frames::All, pictures); result.Failed()) return result;
+  size_t index = 0;
+  for (Image* image = pictures.images.get(); image; image = GetNextImageInList(image)) {
     const auto& background = image->background_color;
     int32_t dispose;  // files hold values that the library's enumeration lacks
     std::memcpy(&dispose, &image->dispose, sizeof(dispose));
@@ -250,7 +289,8 @@ Result DecodeAnimation(EImageFileFormat format, std::span<const std::byte> data,
                                 .green = ScaleQuantumToChar(background.green),
                                 .red = ScaleQuantumToChar(background.red)});
     if (!buffer) return QV_E_OUTOFMEMORY;
-    if (const Result copied = CopyPixels(*buffer, *image); copied.Failed()) return copied;
+    if (const Result copied = CopyPixels(*buffer, *image, pictures.RowsRead(index++)); copied.Failed())
+      return copied;
   }
   return QV_S_OK;
 } catch (const std::bad_alloc&) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 // ImageMagick's core library, and all that differs in calling its versions 6 and 7.
 #if __has_include(<MagickCore/MagickCore.h>)
 #include <MagickCore/MagickCore.h>
@@ -15,6 +17,7 @@ namespace QV::Magick {
 auto Call(auto function, ExceptionInfo* errors, auto... arguments) {
   return function(arguments..., errors);
 }
+inline constexpr uint16_t TIFF_BITS_WITHOUT_ROWS = 16;  // see CountTiffRowsRead
 inline PointInfo Resolution(const Image& image) {
   return image.resolution;
 }
@@ -30,6 +33,7 @@ inline void SetHasAlpha(Image& image, bool has) {
 auto Call(auto function, ExceptionInfo*, auto... arguments) {
   return function(arguments...);
 }
+inline constexpr uint16_t TIFF_BITS_WITHOUT_ROWS = UINT16_MAX;
 inline PointInfo Resolution(const Image& image) {
   return {image.x_resolution, image.y_resolution};
 }

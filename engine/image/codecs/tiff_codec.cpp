@@ -252,6 +252,24 @@ bool ReadConvertedPicture(TIFF* tiff, const TiffPicture& picture, const CPixelBu
   return true;
 }
 
+// ImageMagick reads most pictures by their blocks. The others it leaves to TIFFReadRGBAImage, and goes on
+// when that fails.
+bool IsLeftUnread(TIFF* tiff, uint16_t bitsWithoutRows) {
+  constexpr uint16_t COMPRESSIONS[] = {COMPRESSION_CCITTFAX3, COMPRESSION_OJPEG, COMPRESSION_JPEG};
+  constexpr uint16_t COLOURS[] = {PHOTOMETRIC_YCBCR, PHOTOMETRIC_LOGLUV};
+  const TiffPicture picture = ReadTags(tiff);
+  uint16_t compression = COMPRESSION_NONE;
+  uint32_t rows = 0;
+  TIFFGetField(tiff, TIFFTAG_COMPRESSION, &compression);
+  const bool hasBlocks =
+      picture.bits >= bitsWithoutRows || TIFFIsTiled(tiff) || TIFFGetField(tiff, TIFFTAG_ROWSPERSTRIP, &rows);
+  if (hasBlocks && !std::ranges::count(COMPRESSIONS, compression) &&
+      !std::ranges::count(COLOURS, picture.photometric))
+    return false;
+  const std::unique_ptr<uint32_t[]> raster(new uint32_t[size_t{picture.width} * picture.height]);
+  return !TIFFReadRGBAImage(tiff, picture.width, picture.height, raster.get(), 0);
+}
+
 void SetResolution(TIFF* tiff, const CPixelBuffer& buffer, int unit) {
   if (unit != DENSITY_INCH && unit != DENSITY_CENTIMETRE) return;
   TIFFSetField(tiff, TIFFTAG_RESOLUTIONUNIT, unit == DENSITY_INCH ? RESUNIT_INCH : RESUNIT_CENTIMETER);
@@ -293,6 +311,16 @@ Result DecodeTiffImage(CPixelBuffer& buffer, std::span<const std::byte> data) {
   if (map.Failed()) return map.GetResult();
   const bool read = (form ? ReadPlainPicture : ReadConvertedPicture)(tiff.get(), picture, buffer);
   return read ? QV_S_OK : QV_E_FAIL;
+}
+
+std::vector<size_t> CountTiffRowsRead(std::span<const std::byte> data, size_t pictures,
+                                      uint16_t bitsWithoutRows) {
+  TiffMemory file(data);
+  const TiffHandle tiff = file.Open();
+  std::vector<size_t> rows;
+  for (bool found = tiff != nullptr; rows.size() < pictures; found = found && TIFFReadDirectory(tiff.get()))
+    rows.push_back(found && !IsLeftUnread(tiff.get(), bitsWithoutRows) ? SIZE_MAX : 0);
+  return rows;
 }
 
 Result EncodeTiffImage(const CPixelBuffer& buffer, int densityUnit, std::vector<std::byte>& bytes) {
