@@ -19,8 +19,8 @@ bool Structure::IsSound(uint64_t storedSize) const {
   return bounded && steps <= STEPS_OF_ANY_FILE + STEPS_PER_BYTE * static_cast<double>(storedSize);
 }
 
-// An object that lists parts which aren't measured yet is asked again after them. One that
-// nobody owns is about to go.
+// An object that lists parts which aren't measured yet is asked again after them. One that nobody owns is
+// about to go.
 void Structure::Add(CBase* object) {
   if (object->References() == 0 || Measure(*object)) return;
   waiting.insert(waiting.begin(), object);

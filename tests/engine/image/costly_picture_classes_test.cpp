@@ -158,6 +158,8 @@ TEST_F(CostlyPicture, ComesOutTheSameAtItsFirstUse) {
   EXPECT_TRUE(image(24).MapPixels().Failed());
   EXPECT_TRUE(image(0).DrawImage(0, 0, image(24), 0, 0, 1, 1, 255).Failed());
   EXPECT_EQ(image(24).Embedded.Size(), 42u);
+  ASSERT_TRUE(image(24).Embedded.Assign(Encoded(IFF_PNG, 1, 1)));
+  EXPECT_EQ(image(24).MapPixels(), QV_S_OK);
 
   // Damage fails the load within the allowance, and beyond it when the header shows it.
   EXPECT_TRUE(Load(stream, Scene(IFF_PNG, {pictures.back()})).Failed());
