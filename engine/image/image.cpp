@@ -57,7 +57,7 @@ void CImage::TransferEmbedded(Record& record) {
   if (record.Reading() && !Embedded.Allocate(size)) return record.Fail(QV_E_OUTOFMEMORY);
   record.ArrayBytes(Embedded.Bytes().data(), size);
   if (!record.Reading()) return;
-  NoteFormat();
+  Embedded.Format = EmbedFormat;
   record.Check(DecodeWithin(record.Allowance()));
 }
 
@@ -82,10 +82,11 @@ Result CImage::DecodeWithin(LoadAllowance& allowance) {
 
 Result CImage::DecodeIfWaiting() const {
   if (Embedded.Empty() || PixelBufferHasData(QVImage)) return QV_S_FALSE;
-  if (Embedded.IsMarked() && damage.Failed()) return damage;
-  const Result result = ReplacePixels(
-      [&](CPixelBuffer& pixels) { return DecodeImageData(pixels, HeldFormat(), Embedded.Bytes()); });
-  if (result != QV_E_OUTOFMEMORY) damage = result;
+  if (Embedded.Damage.Failed()) return Embedded.Damage;
+  const Result result = ReplacePixels([&](CPixelBuffer& pixels) {
+    return DecodeImageData(pixels, Embedded.Format.value_or(EmbedFormat), Embedded.Bytes());
+  });
+  if (result != QV_E_OUTOFMEMORY) Embedded.Damage = result;
   return result;
 }
 
@@ -115,14 +116,15 @@ std::u16string CImage::FindLinkedFile(const Record& record) const {
 
 Result CImage::PrepareSave(CProgress*) {
   if (!LinkName.empty()) return QV_S_FALSE;
-  if (EnableEmbed && !Embedded.Empty() && HeldFormat() == EmbedFormat) return QV_S_FALSE;
+  if (EnableEmbed && !Embedded.Empty() && Embedded.Format.value_or(EmbedFormat) == EmbedFormat)
+    return QV_S_FALSE;
   if (const Result result = DecodeIfWaiting(); result.Failed() || !EnableEmbed) return result;
   if (!PixelBufferHasData(QVImage)) return QV_S_FALSE;
   std::vector<std::byte> bytes;
   const Result result = EncodeImageData(QVImage, EmbedFormat, 100, 0, bytes);
   if (result.Failed()) return result;
   if (!Embedded.Assign(bytes)) return QV_E_OUTOFMEMORY;
-  NoteFormat();
+  Embedded.Format = EmbedFormat;
   return QV_S_OK;
 }
 
@@ -175,9 +177,8 @@ Result CImage::DecodeEmbeddedData(EImageFileFormat format, std::span<const std::
   const Result result = PixelsChanged(
       ReplacePixels([&](CPixelBuffer& pixels) { return DecodeImageData(pixels, format, bytes); }));
   if (result.Failed()) return result;
-  EmbedFormat = format;
   Embedded = std::move(kept);
-  NoteFormat();
+  Embedded.Format = EmbedFormat = format;
   return result;
 }
 

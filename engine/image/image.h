@@ -1,8 +1,10 @@
 #pragma once
 
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "engine/core/load_allowance.h"
 #include "engine/core/stored.h"
@@ -12,6 +14,30 @@
 #include "libs/blockstore/stored_block.h"
 
 namespace QV {
+
+// An image file's bytes, with what is known of them until others take their place.
+class ImageFileBytes : public StoredBlock {
+ public:
+  std::optional<EImageFileFormat> Format;  // unless a caller has put them there
+  mutable Result Damage = QV_S_OK;         // that a first use found
+
+  ImageFileBytes() = default;
+  ImageFileBytes(StoredBlock bytes) noexcept : StoredBlock(std::move(bytes)) {}
+
+  [[nodiscard]] bool Allocate(size_t size) { return StoredBlock::Allocate(size) && Forget(); }
+  [[nodiscard]] bool Assign(std::span<const std::byte> source) {
+    return StoredBlock::Assign(source) && Forget();
+  }
+  void Clear() { *this = {}; }
+  void Swap(ImageFileBytes& other) noexcept { std::swap(*this, other); }
+
+ private:
+  bool Forget() {
+    Format.reset();
+    Damage = QV_S_OK;
+    return true;
+  }
+};
 
 // A picture that other objects use. A content file names the image file that it comes from (LinkName), or has
 // an image file's bytes in it (EnableEmbed), or the pixels themselves. Pictures that come from the same file
@@ -25,7 +51,7 @@ class CImage : public Stored<CImage, CBase, "CImage", 2, 5> {
   mutable CPixelBuffer QVImage;
   EImageFileFormat EmbedFormat = IFF_JPG;  // a save encodes the picture, unless its bytes have this format
   bool EnableEmbed = true;
-  StoredBlock Embedded;  // goes when the pixels change; the next save encodes them again
+  ImageFileBytes Embedded;  // go when the pixels change; the next save encodes them again
 
   explicit CImage(EPixelStorage storage = PS_BLOCK) : QVImage(storage) {}
 
@@ -55,13 +81,6 @@ class CImage : public Stored<CImage, CBase, "CImage", 2, 5> {
   void MarkAsRead() { cached.set = true; }
   bool IsAsRead() const { return cached.set && !Modified; }
 
-  void NoteFormat() {
-    heldFormat = EmbedFormat;
-    damage = QV_S_OK;
-    Embedded.Mark();
-  }
-  EImageFileFormat HeldFormat() const { return Embedded.IsMarked() ? heldFormat : EmbedFormat; }
-
   void TransferEmbedded(Record& record);
   Result DecodeWithin(LoadAllowance& allowance);
   Result DecodeIfWaiting() const;
@@ -71,9 +90,6 @@ class CImage : public Stored<CImage, CBase, "CImage", 2, 5> {
   std::u16string FindLinkedFile(const Record& record) const;
   Result PixelsChanged(Result result);
 
-  // Of the embedded bytes as long as they are marked: a caller can put others in their place.
-  EImageFileFormat heldFormat = EmbedFormat;
-  mutable Result damage = QV_S_OK;  // that a first use found
   CacheMark cached;
 };
 

@@ -9,7 +9,6 @@ namespace QV {
 
 StoredBlock::StoredBlock(const StoredBlock& other) {
   if (!Assign(other.bytes)) throw std::bad_alloc();
-  marked = other.marked;
 }
 
 bool StoredBlock::Allocate(size_t size) {
@@ -37,7 +36,6 @@ void StoredBlock::Clear() {
   if (handle) CMmf::MemFree(handle);
   else std::free(bytes.data());
   bytes = {};
-  marked = false;
 }
 
 }  // namespace QV

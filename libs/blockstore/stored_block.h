@@ -37,20 +37,14 @@ class StoredBlock {
   bool Empty() const { return bytes.empty(); }
   CMmfHandle Handle() const { return handle; }  // 0 on the heap
 
-  // For whoever keeps notes on the bytes: the mark goes along with a copy, and is gone with the bytes.
-  void Mark() { marked = true; }
-  bool IsMarked() const { return marked; }
-
   void Swap(StoredBlock& other) noexcept {
     std::swap(bytes, other.bytes);
     std::swap(handle, other.handle);
-    std::swap(marked, other.marked);
   }
 
  private:
   std::span<std::byte> bytes;
   CMmfHandle handle = 0;
-  bool marked = false;
 };
 
 }  // namespace QV

@@ -69,6 +69,16 @@ TEST_F(Image, KeepsTheBytesThatACallerPutsInPlaceOfOthers) {
   }
 }
 
+TEST_F(Image, KeepsTheBytesOfAnotherPicture) {
+  const CPointer<CImage> image = SaveAndLoad(MakeImage(IFF_JPG).Get());
+  const CPointer<CImage> other = SaveAndLoad(MakeImage(IFF_PNG).Get());
+  image->Embedded = other->Embedded;
+  image->EmbedFormat = IFF_PNG;
+  EXPECT_EQ(BytesOf(*SaveAndLoad(image.Get())), BytesOf(*other));
+  image->EmbedFormat = IFF_TGA;
+  EXPECT_NE(BytesOf(*SaveAndLoad(image.Get())), BytesOf(*other)) << "it is converted";
+}
+
 TEST_F(Image, StoresItsPixelsAsAnImageFile) {
   const CPointer<CImage> image = MakeImage(IFF_PNG);
   const Bytes saved = SaveRoot(image);
