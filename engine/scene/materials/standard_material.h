@@ -68,14 +68,14 @@ class CStandardMaterial : public Stored<CStandardMaterial, CSurfaceMaterial, "CS
   void ListDataControlled(DataCollector& collector) override;
   Result ApplyControls(Time time) override;
 
-  // For a control that blends the material's own values into what it writes, and would feed on that. The next
-  // frame begins with the own ones, wherever the written ones still stand, unless no control of that class is
-  // left. Those are also what a save stores of a control that has played, as it will after the load.
+  // For a control that blends the material's own values into what it writes, and would feed on its own
+  // result. Where that still stands when the next frame begins, the own value comes back first, as long as
+  // the material has such a control. A save stores the own value too, for the control to find after the load.
   struct BlendedValues {
     const ClassInfo* By;
     CMaterialValues Own;
     CMaterialValues Written;
-    bool Played;  // else it has only held what it had
+    bool Played;  // else the control has only held its last result, and that is stored
   };
   void KeepOwnValues(const BlendedValues& values);
 

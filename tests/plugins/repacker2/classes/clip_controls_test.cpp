@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "engine/controls/material/material_attribute_control.h"
+#include "engine/controls/material/material_layer_control.h"
 #include "engine/controls/particle/particle_emit_control.h"
 #include "plugins/repacker/engine_classes.h"
 #include "tests/engine/controls/data/stored_controls.h"
@@ -117,6 +118,18 @@ TEST(MaterialClipControl, PlaysIntoItsTargetAfterALoad) {
 
   clip->RangeTime.back() = std::numeric_limits<float>::max();
   EXPECT_EQ(SaveAndLoad(clip.Get())->RangeTime, clip->RangeTime);
+}
+
+TEST(MaterialClipControl, PlaysALayerThatDoesNotFeedOnItsSum) {
+  const auto layer = MakeObject<CMaterialLayerControl>();
+  ASSERT_EQ(layer->AddChannel(MakeFade()), QV_S_OK);
+  ASSERT_EQ(layer->AddChannel(MakeObject<CMaterialAttributeControl>()), QV_S_OK);
+  const auto material = MakeObject<CStandardMaterial>();
+  ASSERT_EQ(material->AddControl(MakeClip<CMaterialClipControl>(layer, 0)), QV_S_OK);
+  for (int again = 0; again < 3; ++again) {
+    ASSERT_EQ(material->ApplyControls(0), QV_S_OK);
+    EXPECT_EQ(material->Opacity, 0.5f);
+  }
 }
 
 TEST(MaterialClipControl, PassesOverWhatCannotPlay) {
