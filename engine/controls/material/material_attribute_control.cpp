@@ -102,8 +102,8 @@ void CMaterialAttributeControl::DescribeMembers(CMemberVisitor& visitor) {
 }
 
 void CMaterialAttributeControl::TakeOwnValues(CMaterialValues& values, const CMaterialValues& own) const {
-  const bool isIdle = !Active;
-  if (isIdle || LightKeys.empty()) {
+  if (!Active) return CMaterialDataControl::TakeOwnValues(values, own);
+  if (LightKeys.empty()) {
     values.Ambient = own.Ambient;
     values.Diffuse = own.Diffuse;
     values.Specular = own.Specular;
@@ -111,12 +111,12 @@ void CMaterialAttributeControl::TakeOwnValues(CMaterialValues& values, const CMa
     values.ShineStrength = own.ShineStrength;
     values.SelfIllum = own.SelfIllum;
   }
-  if (isIdle || SelfKeys.empty()) {
+  if (SelfKeys.empty()) {
     values.Opacity = own.Opacity;
     values.Opfall = own.Opfall;
     values.SoftThresh = own.SoftThresh;
   }
-  if (isIdle || TextureKeys.empty()) values.TextureWeight = own.TextureWeight;
+  if (TextureKeys.empty()) values.TextureWeight = own.TextureWeight;
 }
 
 Result CMaterialAttributeControl::ApplyControls(Time time) {

@@ -1,6 +1,7 @@
 #include "engine/scene/materials/standard_material.h"
 
 #include <algorithm>
+#include <new>
 #include <span>
 
 #include "engine/core/animation/control.h"
@@ -120,11 +121,9 @@ void CStandardMaterial::DescribeChannels(CMemberVisitor& visitor) {
   visitor.Close();
 }
 
-void CStandardMaterial::KeepOwnValues(const BlendedValues& values) {
-  CMaterialValues own = values.Own;
-  if (blended) own.Undo(blended->Written, blended->Own);  // of an earlier control in the same frame
+void CStandardMaterial::KeepOwnValues(BlendedValues values) {
+  if (blended) values.Own.Undo(blended->Written, blended->Own);  // of an earlier control in the same frame
   blended = values;
-  blended->Own = own;
 }
 
 CMaterialValues CStandardMaterial::GetOwnValues() const {

@@ -77,7 +77,7 @@ class CStandardMaterial : public Stored<CStandardMaterial, CSurfaceMaterial, "CS
     CMaterialValues Written;
     bool Played;  // else the control has only held its last result, and that is stored
   };
-  void KeepOwnValues(const BlendedValues& values);
+  void KeepOwnValues(BlendedValues values);
 
   // By channel, which has to be one of the twelve.
   float& GetTextureWeightRef(size_t channel) { return TextureWeight[channel]; }

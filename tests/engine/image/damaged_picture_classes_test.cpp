@@ -4,7 +4,7 @@
 
 #include <algorithm>
 #include <array>
-#include <string_view>
+#include <vector>
 
 #include "engine/image/animated_image.h"
 #include "tests/engine/core/content.h"
