@@ -59,7 +59,7 @@ Result CMaterialLayerControl::ApplyControls(Time time) {
 void CMaterialLayerControl::KeepOwnValues(CStandardMaterial& material) {
   CMaterialValues own = Values;
   TakeOwnValues(own, CMaterialValues::Of(material));
-  material.KeepOwnValues({&Info, own, Values, std::exchange(played, false)});
+  material.KeepOwnValues({this, &Info, own, Values, std::exchange(played, false)});
 }
 
 void CMaterialLayerControl::TakeOwnValues(CMaterialValues& values, const CMaterialValues& own) const {

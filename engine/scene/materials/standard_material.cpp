@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <new>
 #include <span>
+#include <utility>
 
 #include "engine/core/animation/control.h"
 #include "engine/core/animation/data_collector.h"
@@ -11,6 +12,21 @@
 #include "engine/core/record.h"
 
 namespace QV {
+namespace {
+
+// Whether a chain has the control, itself or in one that plays it. That one may play hundreds, so the search
+// goes upwards.
+bool HasControl(const CControl* chain, const CControl* control) {
+  while (control) {
+    for (const CControl* link = chain; link; link = link->NextControl) {
+      if (link == control) return true;
+    }
+    control = control->HasParentObjects() ? control->ParentObject.front().Get() : nullptr;
+  }
+  return false;
+}
+
+}  // namespace
 
 CStandardMaterial::CStandardMaterial() {
   TextureWeight.fill(1);
@@ -123,12 +139,14 @@ void CStandardMaterial::DescribeChannels(CMemberVisitor& visitor) {
 
 void CStandardMaterial::KeepOwnValues(BlendedValues values) {
   if (blended) values.Own.Undo(blended->Written, blended->Own);  // of an earlier control in the same frame
-  blended = values;
+  blended = std::move(values);
 }
 
 CMaterialValues CStandardMaterial::GetOwnValues() const {
   CMaterialValues own = CMaterialValues::Of(*this);
-  if (blended && Controls && Controls->FindByName({.Class = blended->By}))
+  if (!blended || !Controls) return own;
+  // Without that control, another of its class may still feed on what it wrote.
+  if (HasControl(Controls, blended->By) || Controls->FindByName({.Class = blended->Class}))
     own.Undo(blended->Written, blended->Own);
   return own;
 }

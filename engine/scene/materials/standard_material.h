@@ -72,7 +72,8 @@ class CStandardMaterial : public Stored<CStandardMaterial, CSurfaceMaterial, "CS
   // result. Where that still stands when the next frame begins, the own value comes back first, as long as
   // the material has such a control. A save stores the own value too, for the control to find after the load.
   struct BlendedValues {
-    const ClassInfo* By;
+    CLink<CControl> By;
+    const ClassInfo* Class;  // of the control
     CMaterialValues Own;
     CMaterialValues Written;
     bool Played;  // else the control has only held its last result, and that is stored
