@@ -19,6 +19,21 @@ void DescribeClips(CMemberVisitor& visitor, std::vector<CClipKey>& clips, std::v
 // Whether a clip takes over at its Time, or is blended into up to where it begins to play.
 enum class ClipSearch { ByTime, ByStart };
 
+// Has a control stay at its end while this lasts, whatever its Repeat.
+class ClampedRepeat {
+ public:
+  ClampedRepeat(CControl& control, bool clamps) : control(control), repeat(control.Repeat) {
+    if (clamps) control.Repeat = ERepeatType::RT_CLAMP;
+  }
+  ~ClampedRepeat() { control.Repeat = repeat; }
+  ClampedRepeat(const ClampedRepeat&) = delete;
+  ClampedRepeat& operator=(const ClampedRepeat&) = delete;
+
+ private:
+  CControl& control;
+  ERepeatType repeat;
+};
+
 // A control that plays others of its family, its sources, as clips on a timeline. The sources are the
 // channels of the list; a clip names one by its index. The clip controls of a family stand on the family's
 // base, as list controls do (see CLayer), and say in Transfer where they store
@@ -150,10 +165,16 @@ class CClip : public CLayer<T> {
     return {&clip, &next, GetTransitionWeight(clip, next, place.UntilNext)};
   }
 
-  // ApplyControls of a clip's source. QV_S_FALSE for a clip without one.
-  Result ApplyClip(const CClipKey& clip, Time time) const {
+  // Evaluates a clip's source. QV_S_FALSE for a clip without one.
+  Result ApplyClip(const CClipKey& clip, Time time) const { return PlayClip(clip, time, &T::ApplyControls); }
+  Result PlayClip(const CClipKey& clip, Time time, Result (T::*evaluate)(Time)) const {
     T* source = GetSource(clip);
-    return source ? source->ApplyControls(GetLocalTime(time, clip)) : QV_S_FALSE;
+    if (!source) return QV_S_FALSE;
+    const Time end = source->GetScaledEndTime();
+    const Time local = GetClipLocalTime(time, clip, end);
+    // The clip repeats its source: what that one shows at its end is not the start of a pass of its own.
+    const ClampedRepeat clamped(*source, clip.Padding == 0 && IsSameTime(local, end));
+    return (source->*evaluate)(local);
   }
 
   // --- CControl's queries, answered by the clips ---

@@ -47,13 +47,14 @@ Time GetClipLocalTime(Time time, const CClipKey& clip, Time sourceLength) {
   const auto share = [pass](double part) { return static_cast<float>(part) / pass; };
   const float passes = share(played);
   const float within = passes - std::floor(passes);
+  const bool isAtBoundary = played > length / 2 && IsNearZero(within) && std::remainder(played, length) < 1;
   const bool hasEnded = clip.LoopCount && played >= clip.LoopCount * length - end;
 
   float fraction;
   if (clip.Reverse && played <= begin) fraction = share(length - begin);
   else if (hasEnded) fraction = share(clip.Reverse ? end : length - end);
   else if (clip.Reverse) fraction = 1 - within;
-  else fraction = passes > 0 && IsNearZero(within) ? 1 : within;  // a pass ends where the next begins
+  else fraction = isAtBoundary ? 1 : within;  // a pass ends where the next begins
   return ToTime(pass * EaseValue(fraction, clip.TimeWarpType, clip.TimeWarpStrength));
 }
 

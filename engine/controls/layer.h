@@ -145,11 +145,11 @@ class CLayer : public T {
     ForEachChannelValue(ChannelValues(ChannelList.size(), index));
   }
 
-  // Raises the depth above that of the objects that the channels read.
-  Result RaiseChannelDepths(Time time, DepthCounter& depth) {
+  // Raises the depth above that of the objects that the channels read at a time of their own.
+  Result RaiseChannelDepths(Time local, DepthCounter& depth) {
     for (const CPointer<T>& channel : ChannelList) {
       if (!channel) continue;
-      const Result result = channel->RaiseLinkedDataUpdateDepth(this->ScaleTime(time), depth);
+      const Result result = channel->RaiseLinkedDataUpdateDepth(local, depth);
       if (result.Failed()) return result;
     }
     return QV_S_OK;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <new>
 #include <ranges>
-#include <set>
 #include <utility>
 
 #include "engine/scene/nodes/sel_node.h"
@@ -11,110 +10,109 @@
 namespace QV {
 namespace {
 
-// Those first on which others depend.
+void Note(Result result, Result& failure) {
+  if (result.Failed() && failure.Ok()) failure = result;
+}
+
+// Those first on which others depend. A hidden object that one of them follows joins them.
 template <typename Object>
 Result SortByDepth(std::vector<Object*>& objects, Time time,
                    Result (Object::*getDepth)(Time, DepthCounter&)) {
   for (Object* object : objects) object->Dirty = true;
   std::vector<std::pair<int32_t, Object*>> order;
+  std::vector<CSpatial*> woken;
   for (Object* object : objects) {
-    DepthCounter depth;
+    DepthCounter depth(woken);
     if (const Result result = (object->*getDepth)(time, depth); result.Failed()) return result;
     order.emplace_back(depth, object);
   }
+  for (CSpatial* object : woken) order.emplace_back(object->Depth, object);
   std::ranges::stable_sort(order, {}, &std::pair<int32_t, Object*>::first);
+  objects.resize(order.size());
   std::ranges::copy(std::views::values(order), objects.begin());
   return QV_S_OK;
 }
 
 }  // namespace
 
-// What a selector shows can lead to further selectors, on many ways and back to itself: they take their turns
-// here, each one once.
-class SceneOrder::Selections {
- public:
-  Selections(Time time, const CSelNode* asking) : time(time), asking(asking) {}
-
-  Result Apply(CTamor& object) {
-    Result result = Take({&object});
-    while (result.Ok() && !steps.empty()) {
-      const Step step = steps.back();
-      steps.pop_back();
-      result = Take(step);
-    }
-    return result;
-  }
-
- private:
-  // An object's data, or the bound of what a selector shows.
-  struct Step {
-    CTamor* object;
-    CSpatial* shown = nullptr;
-  };
-
-  Result Take(const Step& step) {
-    auto* selector = dynamic_cast<CSelNode*>(step.object);
-    if (!selector) return step.object->ApplyControls(time);
-    if (!step.shown) return selector != asking && met.insert(selector).second ? Show(*selector) : QV_S_OK;
-    const Result result = step.shown->ComputeBoundingBox();
-    if (result.Ok()) selector->WorldBound = step.shown->WorldBound;
-    return result;
-  }
-
-  Result Show(CSelNode& selector) {
-    CSpatial* shown = nullptr;
-    if (const Result result = selector.ChooseChild(time, shown); result.Failed() || !shown) return result;
-    SceneOrder order;
-    if (const Result result = order.Find(*shown, time); result.Failed()) return result;
-    steps.push_back({&selector, shown});
-    for (CTamor* object : std::views::reverse(order.dataControlled)) steps.push_back({object});
-    return order.UpdateTransforms(time);
-  }
-
-  Time time;
-  const CSelNode* asking;
-  std::vector<Step> steps;  // still to do, last first
-  std::set<const CSelNode*> met;
-};
-
 Result SceneOrder::Find(CSpatial& newRoot, Time time) try {
-  root = nullptr;
+  root = &newRoot;
+  Result failure = QV_S_OK;  // of a selector's controls, which the next frame runs again
+  return Arrange(time, 0, failure);
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
+}
+
+// With the first choices as they stand; the others are made here.
+Result SceneOrder::Arrange(Time time, size_t chosen, Result& failure) {
+  isArranged = false;
+  const std::vector<Choice> old = std::exchange(choices, {});
+  std::set<CTamor*> known;
   placed.clear();
   dataControlled.clear();
-  Result result = newRoot.CollectObjects(placed);
+  Result result = Add(*root, known);
+  for (size_t i = 0; i < choices.size() && result.Ok(); ++i) {
+    if (i < chosen) choices[i] = old[i];
+    else Choose(choices[i], time, failure);
+    if (choices[i].shown) result = Add(*choices[i].shown, known);
+  }
   if (result.Ok()) result = SortByDepth(placed, time, &CSpatial::GetDataUpdateDepthWithParent);
-  if (result.Ok()) result = newRoot.CollectDataControlledObjects(dataControlled);
   if (result.Ok()) result = SortByDepth(dataControlled, time, &CTamor::GetDataUpdateDepth);
-  if (result.Ok()) root = &newRoot;
+  isArranged = result.Ok();
   return result;
-} catch (const std::bad_alloc&) {
-  return QV_E_OUTOFMEMORY;
 }
 
-Result SceneOrder::UpdateTransforms(Time time) const {
-  for (CSpatial* object : placed) {
-    if (const Result result = object->UpdateControls(time); result.Failed()) return result;
+// Choosing takes the time alone, so it comes first.
+void SceneOrder::Choose(Choice& choice, Time time, Result& failure) {
+  Note(choice.selector->ApplyOwnControls(time), failure);
+  choice.shown = choice.selector->ActivateChild();
+}
+
+Result SceneOrder::Add(CSpatial& top, std::set<CTamor*>& known) {
+  const auto first = std::ssize(dataControlled);
+  Result result = top.CollectObjects(placed);
+  if (result.Ok()) result = top.CollectDataControlledObjects(dataControlled, known);
+  for (CTamor* object : std::views::drop(dataControlled, first)) {
+    auto* selector = dynamic_cast<CSelNode*>(object);
+    if (selector && selector != asking) choices.push_back({selector});
   }
-  return QV_S_OK;
+  return result;
 }
 
-Result SceneOrder::Evaluate(Time time, const CSelNode* asking) const try {
+Result SceneOrder::Evaluate(Time time) try {
   if (!root) return QV_E_INVALIDARG;
-  if (const Result result = UpdateTransforms(time); result.Failed()) return result;
-  Selections selections(time, asking);
-  for (CTamor* object : dataControlled) {
-    if (const Result result = selections.Apply(*object); result.Failed()) return result;
+  Result failure = QV_S_OK;
+  size_t chosen = 0;
+  for (bool isSame = isArranged; isSame && chosen < choices.size(); ++chosen) {
+    const CSpatial* shown = choices[chosen].shown;
+    Choose(choices[chosen], time, failure);
+    isSame = choices[chosen].shown == shown;
+    if (!isSame) isArranged = false;
   }
-  const Result result = root->ComputeBoundingBox();
-  return result.Failed() ? result : QV_S_OK;
+  if (!isArranged) {
+    if (const Result result = Arrange(time, chosen, failure); result.Failed()) return result;
+  }
+
+  for (CSpatial* object : placed) Note(object->UpdateControls(time), failure);
+  for (CTamor* object : dataControlled) Note(ApplyData(*object, time), failure);
+  for (const Choice& choice : std::views::reverse(choices)) {
+    if (!choice.selector->Parent) Note(choice.selector->ComputeBoundingBox(), failure);
+  }
+  Note(root->ComputeBoundingBox(), failure);
+  return failure;
 } catch (const std::bad_alloc&) {
   return QV_E_OUTOFMEMORY;
+}
+
+// A selector has run its controls already, but what one of them reads may have changed since.
+Result SceneOrder::ApplyData(CTamor& object, Time time) {
+  auto* selector = dynamic_cast<CSelNode*>(&object);
+  if (!selector) return object.ApplyControls(time);
+  return selector != asking && selector->DataUpdateDepth > 0 ? selector->ApplyOwnControls(time) : QV_S_OK;
 }
 
 Result EvaluateScene(CSpatial& root, Time time, const CSelNode* asking) {
-  SceneOrder order;
-  const Result result = order.Find(root, time);
-  return result.Failed() ? result : order.Evaluate(time, asking);
+  return SceneOrder(root, asking).Evaluate(time);
 }
 
 }  // namespace QV

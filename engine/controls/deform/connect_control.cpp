@@ -17,6 +17,12 @@ void CConnectControl::ForEachPart(Parts& parts) {
   parts.Own(ConnectData, Parts::SharedByCopy | Parts::Evaluated);
 }
 
+// Each frame's meshes come to the seam anew.
+Result CConnectControl::UpdateControls(Time time) {
+  if (Active && ConnectData) ConnectData->ResetTimeStates();
+  return CDataControl::UpdateControls(time);
+}
+
 Result CConnectControl::ApplyControls(Time time) {
   if (!Active) return QV_S_FALSE;
   return WithTarget<CTriMesh>(*this, [&](CTriMesh& mesh) {
@@ -33,7 +39,6 @@ Result CConnectControl::ApplyControls(Time time) {
 
 Result CConnectControl::GetDataUpdateDepth(Time time, DepthCounter& depth) {
   if (!Active || !ConnectData) return QV_S_FALSE;
-  ConnectData->ResetTimeStates();
   CTamor* first = ConnectData->Mesh0;
   return first && first != Object ? first->RaiseDataUpdateDepth(time, depth) : QV_S_OK;
 }

@@ -19,6 +19,7 @@ class CConnectControl : public Stored<CConnectControl, CDataControl, "CConnectCo
   Time GetEndTime() const override { return TIME_ZERO; }
 
   // The seam's second mesh comes after its first.
+  Result UpdateControls(Time time) override;
   Result GetDataUpdateDepth(Time time, DepthCounter& depth) override;
 
  protected:

@@ -83,7 +83,7 @@ Result CBlinkControl::UpdateControls(Time time) {
 
 void CBlinkControl::PullTowardsDst(float weight) {
   const CSpatial& target = *GetTarget();
-  Local = target.Local;
+  Local = GetStart();
   const CQuaternion rotation = MultiplyQuaternion(target.Basis.Rotate, Offset);
   Local.Rotate = QuaternionSlerp(Local.Rotate, rotation, weight);
   if (!Dst) return;

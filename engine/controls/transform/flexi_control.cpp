@@ -37,7 +37,7 @@ Result CFlexiControl::UpdateControls(Time time) {
   const auto now = static_cast<float>(time);
   const float before = std::exchange(LastTime.value, now);
   const bool starts = now == 0 || !MatrixReady;
-  if (starts || !Active) TakeTargetTransform();
+  if (starts || !Active) StartFromTarget();
   MatrixReady = true;
   if (FlexiData && (starts || !Active || !Play)) FlexiData->PositionReady = false;
   if (!Active) return QV_S_OK;
@@ -46,7 +46,7 @@ Result CFlexiControl::UpdateControls(Time time) {
     UpdateWorldParts();
     if (Play && FlexiData) FlexiData->InitializePositions(*this, now);
   } else if (Fixed) {
-    TakeTargetTransform();
+    StartFromTarget();
   } else if (FlexiData->IsDriver(*this)) {
     FlexiData->Drive(before, now);
   }
@@ -61,7 +61,7 @@ Result CFlexiControl::RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth)
 }
 
 void CFlexiControl::TakePosition(const CVector3<float>& position) {
-  TakeTargetTransform();
+  StartFromTarget();
   WorldMatrix.SetTranslation(position);
   Local.Translate = position;
   const CSpatial& target = *GetTarget();
@@ -188,8 +188,7 @@ bool CFlexiData::IsComplete() const {
 
 void CFlexiData::InitializePositions(const CFlexiControl& control, float time) {
   if (PositionReady || Members.empty() || Members.back() != &control || !IsComplete()) return;
-  for (size_t i = 0; i < Nodes.size(); ++i)
-    Nodes[i].InitFlexiMat = RtsToMatrix(Members[i]->GetTarget()->Local);
+  for (size_t i = 0; i < Nodes.size(); ++i) Nodes[i].InitFlexiMat = RtsToMatrix(Members[i]->GetStart());
   Place(GetAnchors());
   lastStep = time;
   PositionReady = true;

@@ -47,7 +47,6 @@ class CFlexiControl : public Stored<CFlexiControl, CRTSControl, "CFlexiControl",
  private:
   friend class CFlexiData;
 
-  void TakeTargetTransform() { CopyTransform(GetTarget()->Local, *GetTarget()); }
   void TakePosition(const CVector3<float>& position);
   void PointAlong(CVector3<float> row);
 };

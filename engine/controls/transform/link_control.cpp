@@ -101,7 +101,7 @@ Result CLinkControl::UpdateControls(Time time) {
 }
 
 void CLinkControl::Follow(const CLinkKey& key) {
-  static_cast<CWorldParts&>(*this) = RtsToWorldParts(GetTarget()->Local);
+  static_cast<CWorldParts&>(*this) = RtsToWorldParts(GetStart());
   ComposeWorldWithParent(*this, RtsToWorldParts(key.Adjust), 0);
   if (!key.LinkObject) return;
   CWorldParts parent = *key.LinkObject;

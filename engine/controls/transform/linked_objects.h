@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <functional>
 #include <vector>
 
 #include "engine/core/animation/key_search.h"
@@ -17,13 +18,13 @@ inline void TurnInPlace(CWorldParts& world, const CQuaternion& rotation) {
 }
 
 // Raises the depth above that of the objects to which the keys around a time lead.
-template <typename Key, typename Object>
-Result RaiseDepthAboveLinks(Time time, const std::vector<Key>& keys, CLink<Object> Key::*link,
+template <typename Key, typename GetObject>
+Result RaiseDepthAboveLinks(Time time, const std::vector<Key>& keys, GetObject getObject,
                             DepthCounter& depth) {
   size_t index = 0;
   const bool isAhead = FindTimeIndex(time, std::span(keys), 0, index) == KeyMatch::BeforeFirst;
   for (const size_t end = std::min(keys.size(), index + (isAhead ? 1 : 2)); index < end; ++index) {
-    Object* object = keys[index].*link;
+    CSpatial* object = std::invoke(getObject, keys[index]);
     if (!object) continue;
     if (const Result result = object->RaiseDataUpdateDepthWithParent(time, depth); result.Failed())
       return result;

@@ -138,7 +138,12 @@ void CLookAtControl::DescribeMembers(CMemberVisitor& visitor) {
 }
 
 Result CLookAtControl::RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) {
-  return RaiseDepthAboveLinks(time, Keys, &CLookKey::TargetObject, depth);
+  const auto getReference = [this](const CLookKey& key) -> CSpatial* {
+    const bool leadsBack = !key.RefObject || !Object || key.RefObject->IsBelow(*GetTarget());
+    return leadsBack ? nullptr : key.RefObject.Get();
+  };
+  const Result result = RaiseDepthAboveLinks(time, Keys, &CLookKey::TargetObject, depth);
+  return result.Failed() ? result : RaiseDepthAboveLinks(time, Keys, getReference, depth);
 }
 
 Result CLookAtControl::UpdateControls(Time time) {

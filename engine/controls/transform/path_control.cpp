@@ -124,13 +124,12 @@ void CPathControl::FollowPath(const CPathKey& from, const CPathKey& to, float we
   }
 
   // From how the target stands to how it should.
-  const CSpatial& target = *GetTarget();
-  const CQuaternion back = ConjugateQuaternion(QuaternionFromMatrix3(target.WorldRotate));
+  StartFromTarget();
+  const CQuaternion back = ConjugateQuaternion(QuaternionFromMatrix3(WorldRotate));
   CQuaternion startTurn, endTurn;
   if (from.Follow) startTurn = MultiplyQuaternion(OrientationOn(path, start, from), back);
   if (to.Follow) endTurn = nextPath ? MultiplyQuaternion(OrientationOn(*nextPath, end, to), back) : back;
 
-  static_cast<CWorldParts&>(*this) = target;
   TurnInPlace(*this, QuaternionSlerp(startTurn, endTurn, weight));
   WorldMatrix.SetTranslation(DivideVector3(LerpVector3(start.Point, end.Point, weight), ShareRatio));
   UpdateLocal();

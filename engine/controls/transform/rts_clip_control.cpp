@@ -43,7 +43,7 @@ Result CRTSClipControl::ShowAheadOfClips() {
   if (!source) {
     ResetFromSlaveMode();
   } else if (source->HoldsTargetTransform()) {
-    CopyTransform(GetTarget()->Local, *GetTarget());
+    StartFromTarget();
   } else {
     if (const Result result = EvaluateSource(Clips[0], Clips[0].Time); result.Failed()) return result;
     CopyTransform(source->Local, *source);
@@ -84,7 +84,7 @@ Result CRTSClipControl::ShowClips(const ClipChoice& choice, Time time) {
 }
 
 Result CRTSClipControl::EvaluateSource(const CClipKey& clip, Time time) const {
-  return GetSource(clip)->UpdateControls(GetLocalTime(time, clip));
+  return PlayClip(clip, time, &CRTSControl::UpdateControls);
 }
 
 // The source's range lies on its own timeline.
@@ -97,10 +97,16 @@ void CRTSClipControl::TakeSticky(StickyRange sticky, Time start, Time limit) {
 }
 
 Result CRTSClipControl::RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) {
+  if (Clips.empty()) return QV_S_OK;
+  const auto raise = [&](const CClipKey& clip, Time at) {
+    CRTSControl* source = GetSource(clip);
+    return source ? source->RaiseLinkedDataUpdateDepth(GetLocalTime(at, clip), depth) : QV_S_OK;
+  };
   const Time local = MapRepeatTime(time);
-  const CClipKey* clip = FindBegunClip(local, LastClip);
-  CRTSControl* source = clip ? GetSource(*clip) : nullptr;
-  return source ? source->RaiseLinkedDataUpdateDepth(GetLocalTime(local, *clip), depth) : QV_S_OK;
+  const ClipChoice choice = ChooseClips(local, true);
+  if (!choice.Clip) return raise(Clips[0], Clips[0].Time);
+  const Result result = raise(*choice.Clip, local);
+  return result.Ok() && choice.Weight ? raise(*choice.Next, choice.Next->Time) : result;
 }
 
 }  // namespace QV

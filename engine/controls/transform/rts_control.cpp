@@ -45,6 +45,7 @@ Result CRTSControl::SetTarget(CTamor* object) {
 Result CRTSControl::ApplyTransform() {
   if (const Result result = CanEvaluate(); result != QV_S_OK) return result;
   CSpatial& target = *GetTarget();
+  target.IsAtRest = false;
   target.Local = Local;
   target.WorldScale = WorldScale;  // one by one, as they were stored a moment ago: a whole copy stalls
   target.WorldRotate = WorldRotate;
@@ -61,17 +62,23 @@ Result CRTSControl::CanEvaluate() const {
 }
 
 void CRTSControl::ResetFromSlaveMode() {
-  const CSpatial& target = *GetTarget();
   switch (SlaveMode) {
     case ESlaveMode::SM_DEFAULT_BASIS:
-      Local = target.Basis;
+      Local = GetTarget()->Basis;
       return UpdateWorldParts();
     case ESlaveMode::SM_IDENTITY_LOCAL:
       Local = CRts::IDENTITY;
       return UpdateWorldParts();
     case ESlaveMode::SM_CURRENT_WORLD:
-      return CopyTransform(target.Local, target);
+      return StartFromTarget();
   }
+}
+
+void CRTSControl::StartFromTarget() {
+  const CSpatial& target = *GetTarget();
+  if (!target.IsAtRest) return CopyTransform(target.Local, target);
+  Local = target.Basis;
+  UpdateWorldParts();
 }
 
 void CRTSControl::KeepCurrentWorld(const Record& record) {
@@ -88,7 +95,7 @@ void CRTSControl::UpdateLocal() {
   const CSpatial& target = *GetTarget();
   CMatrix4 matrix = WorldMatrix;
   if (target.Parent) MatrixToParentSpace(matrix, *target.Parent, target.Inherited);
-  Local = target.Local;
+  Local = GetStart();
   Local.Translate = matrix.Translation();
   Local.Rotate = QuaternionFromMatrix3(DecomposeMatrixToRotation(matrix).Rotation);
 }

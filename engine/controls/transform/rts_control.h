@@ -45,13 +45,18 @@ class CRTSControl : public Stored<CRTSControl, CControl, "CRTSControl", 2, 2>, p
   // For a time without animation.
   void ResetFromSlaveMode();
 
+  // What the control goes on from: where those before it in the chain have put the target. The first one
+  // finds the target at rest, and not where it put it itself.
+  const CRts& GetStart() const { return GetTarget()->IsAtRest ? GetTarget()->Basis : GetTarget()->Local; }
+  void StartFromTarget();
+
   // For controls that start with SM_CURRENT_WORLD, which files had no word for before version 2.02.
   void KeepCurrentWorld(const Record& record);
 
   // From Local, into the space that the target's parent gives it.
   void UpdateWorldParts();
 
-  // Back from WorldMatrix. The scale is the target's own.
+  // Back from WorldMatrix. The scale is that of the start.
   void UpdateLocal();
 
   void CopyTransform(const CRts& local, const CWorldParts& world);

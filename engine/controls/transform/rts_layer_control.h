@@ -34,6 +34,9 @@ class CRTSLayerControl : public Stored<CRTSLayerControl, CWeightLayer<CRTSContro
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   Result UpdateControls(Time time) override;
+  Result RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) override {
+    return RaiseChannelDepths(ScaleTime(time), depth);
+  }
 
  private:
   struct Share {

@@ -22,7 +22,7 @@ void CRTSOffsetControl::DescribeMembers(CMemberVisitor& visitor) {
 Result CRTSOffsetControl::UpdateControls(Time) {
   if (const Result result = CanEvaluate(); result != QV_S_OK) return result;
   const CSpatial& target = *GetTarget();
-  Local = target.Local;
+  Local = GetStart();
   Local.Rotate = MultiplyQuaternion(Local.Rotate, QuaternionFromEulerAngles(RotateOffset));
   UpdateWorldParts();
   Sticky = StickyRange{target.Sticky.Enable, target.Sticky.Start, target.Sticky.End};

@@ -39,21 +39,50 @@ Result CRTSSelectorControl::UpdateControls(Time time) {
     ResetFromSlaveMode();
     return QV_S_FALSE;
   }
-  const Selection selection = Select(time);
-  LastActiveChannel = static_cast<int32_t>(selection.Channel);
-  CRTSControl* channel = GetChannel(selection.Channel);
-  const Time local = MapRepeatTime(time);
-  if (fTransitionTime <= ZERO_TOLERANCE) return ShowBlend(channel, local, channel, local, 1);
+  const Blend blend = ChooseChannels(time);
+  LastActiveChannel = static_cast<int32_t>(blend.Channel);
+  return ShowBlend(GetChannel(blend.Channel), blend.Local, GetChannel(blend.Next), blend.Start, blend.Weight);
+}
 
-  // The successor is shown as it will be when it takes over.
+CRTSSelectorControl::Blend CRTSSelectorControl::ChooseChannels(Time time) {
+  const Selection selection = Select(time);
+  const Time local = MapRepeatTime(time);
+  const Blend alone{selection.Channel, selection.Channel, local, local, 1};
+  if (fTransitionTime <= ZERO_TOLERANCE) return alone;
+
   const auto [next, start] = FindSuccessor(selection, local);
-  const float length =
-      std::min(fTransitionTime, static_cast<float>(SubtractTimes(start, selection.Best.Start)));
-  if (next == selection.Channel || length < ZERO_TOLERANCE)
-    return ShowBlend(channel, local, channel, local, 1);
+  if (next == selection.Channel) return alone;
+  const Time since = GetShownSince(selection, time);
+  const float length = std::min(fTransitionTime, static_cast<float>(SubtractTimes(start, since)));
+  if (length < ZERO_TOLERANCE) return alone;
   const float left = static_cast<float>(SubtractTimes(start, local));
   const float fraction = std::clamp((length - left) / length, 0.0f, 1.0f);
-  return ShowBlend(channel, local, GetChannel(next), start, EaseValue(fraction, TransitionType, 50));
+  return {selection.Channel, next, local, start, EaseValue(fraction, TransitionType, 50)};
+}
+
+// What has ended beside it counts only where it had the higher priority.
+Time CRTSSelectorControl::GetShownSince(const Selection& selection, Time time) const {
+  const CRTSControl* selected = GetChannel(selection.Channel);
+  Activity shown = Selection().Best;
+  if (!selection.IsExact || !selected || selected->QueryLatestEvent(time, shown) != 3)
+    return selection.Best.Start;
+  for (const CPointer<CRTSControl>& channel : ChannelList) {
+    Activity other{shown.Start, shown.End, selection.Best.Priority};
+    if (channel && channel != selected) static_cast<void>(channel->QueryLatestEvent(time, other));
+    shown.Start = other.Start;
+  }
+  return shown.Start;
+}
+
+Result CRTSSelectorControl::RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) {
+  if (ChannelList.empty()) return QV_S_OK;
+  const Blend blend = ChooseChannels(time);
+  for (const auto& [index, at] : {std::pair{blend.Channel, blend.Local}, {blend.Next, blend.Start}}) {
+    CRTSControl* channel = GetChannel(index);
+    const Result result = channel ? channel->RaiseLinkedDataUpdateDepth(at, depth) : QV_S_OK;
+    if (result.Failed()) return result;
+  }
+  return QV_S_OK;
 }
 
 // Where nothing acts at the very time, what acted last does, or else what will act next.
@@ -112,12 +141,14 @@ CRTSSelectorControl::Successor CRTSSelectorControl::FindSuccessor(const Selectio
     if (index == selection.Channel || !channel || !channel->Active) continue;
     std::vector<ActiveStart> starts;
     channel->CollectActiveStarts(time, SubtractTimes(successor.Start, time), starts);
-    for (const ActiveStart& start : starts) {
-      // It takes over as soon as the selected channel has the lower priority.
+    for (size_t i = 0; i < starts.size(); ++i) {
+      // It takes over as soon as the selected channel has the lower priority, if it still acts then.
+      const ActiveStart& start = starts[i];
       const auto isLower = [&](const ActiveStart& other) { return other.Priority < start.Priority; };
       const auto lower = std::ranges::find_if(own, isLower);
       if (own.empty() ? selection.Best.Priority >= start.Priority : lower == own.end()) continue;
       const Time takeover = own.empty() ? start.Start : std::max(start.Start, lower->Start);
+      if (i + 1 < starts.size() && !IsBefore(takeover, starts[i + 1].Start)) continue;
       if (takeover > successor.Start || (takeover == successor.Start && priority >= start.Priority)) continue;
       successor = {index, takeover};
       priority = start.Priority;

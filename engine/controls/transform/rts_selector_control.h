@@ -21,12 +21,19 @@ class CRTSSelectorControl
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   Result UpdateControls(Time time) override;
-  Result RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) override {
-    return RaiseChannelDepths(time, depth);
-  }
+  Result RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) override;
   void CollectActiveStarts(Time time, Time duration, std::vector<ActiveStart>& starts) const override;
 
  private:
+  // What is shown at a time: a channel, and within the transition also its successor, as that will be when it
+  // takes over.
+  struct Blend {
+    size_t Channel, Next;
+    Time Local, Start;
+    float Weight;
+  };
+  Blend ChooseChannels(Time time);
+
   // The channel that acts at a time, and since when.
   struct Selection {
     size_t Channel = 0;
@@ -36,6 +43,7 @@ class CRTSSelectorControl
   Selection Select(Time time);
   Selection HandOver(const Selection& selection, Time time);
   void SearchAt(Time time, Selection& selection);
+  Time GetShownSince(const Selection& selection, Time time) const;
 
   // The channel that takes over from another one, and when.
   struct Successor {

@@ -28,7 +28,7 @@ class CRTSSwitcherControl
 
   Result UpdateControls(Time time) override;
   Result RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) override {
-    return RaiseChannelDepths(time, depth);
+    return RaiseChannelDepths(MapRepeatTime(time), depth);
   }
 
  private:

@@ -108,7 +108,7 @@ Result CSpringControl::UpdateControls(Time time) {
     ResetFromSlaveMode();
     return QV_S_OK;
   }
-  Local = InterpolateRts(GetTarget()->Local, SpringRts, BlendWeight);
+  Local = InterpolateRts(GetStart(), SpringRts, BlendWeight);
   UpdateWorldParts();
   return QV_S_OK;
 }

@@ -15,15 +15,17 @@ Result DepthCounter::RaiseToKept(CTamor& object, int32_t& kept, Time time, Compu
 }
 
 // A job that meets Dirty objects waits for them and runs again. In a ring, the second time round finds the
-// object begun, and takes the depth that it has.
-Result DepthCounter::Settle(Job job) {
+// object begun, and takes it for one that reads nothing.
+Result DepthCounter::Settle(Job job) const {
   std::vector<Job> jobs;
   for (;;) {
     if (job.begun || job.object->Dirty) {
-      job.begun = true;
+      if (!std::exchange(job.begun, true)) *job.kept = 0;
       job.object->Dirty = false;
       const auto before = std::ssize(jobs);
-      DepthCounter depth(&jobs);
+      DepthCounter depth = *this;
+      depth.value = 0;
+      depth.waiting = &jobs;
       if (const Result result = job.compute(*job.object, job.time, depth); result.Failed()) return result;
       if (std::ssize(jobs) == before) {
         *job.kept = depth;

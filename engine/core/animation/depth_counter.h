@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <utility>
 #include <vector>
 
 #include "base/result.h"
@@ -9,6 +10,7 @@
 
 namespace QV {
 
+class CSpatial;
 class CTamor;
 
 // Counts how late an object has to be evaluated: after all that it reads. Objects can follow each other in
@@ -19,6 +21,7 @@ class DepthCounter {
   using Compute = Result (*)(CTamor& object, Time time, DepthCounter& depth);
 
   DepthCounter(int32_t value = 0) : value(value) {}
+  explicit DepthCounter(std::vector<CSpatial*>& woken) : woken(&woken) {}
   operator int32_t() const { return value; }
 
   void RaiseTo(int32_t depth) { value = std::max(value, depth); }
@@ -26,10 +29,17 @@ class DepthCounter {
   // To the depth that an object keeps in `kept`, which is computed first while the object is Dirty.
   Result RaiseToKept(CTamor& object, int32_t& kept, Time time, Compute compute);
 
+  // Who needs an object that stood still wants it to be evaluated too: the counter's list gets it, if there
+  // is one.
+  void Wake(CSpatial& object, bool& isStill) {
+    if (woken && std::exchange(isStill, false)) woken->push_back(&object);
+  }
+
   // Above what `ask` raises a counter of its own to.
   template <typename Ask>
   Result RaiseAbove(Ask ask) {
-    DepthCounter other(waiting);
+    DepthCounter other = *this;
+    other.value = 0;
     const Result result = ask(other);
     if (result.Ok()) RaiseTo(other + 1);
     return result.Failed() ? result : QV_S_OK;
@@ -44,11 +54,11 @@ class DepthCounter {
     bool begun = false;
   };
 
-  explicit DepthCounter(std::vector<Job>* waiting) : waiting(waiting) {}
-  static Result Settle(Job job);
+  Result Settle(Job job) const;
 
   int32_t value = 0;
   std::vector<Job>* waiting = nullptr;  // of the loop that asks
+  std::vector<CSpatial*>* woken = nullptr;
 };
 
 }  // namespace QV

@@ -122,6 +122,12 @@ Result CTamor::CollectDataControlledObjects(std::set<CTamor*>& objects) try {
 
 Result CTamor::CollectDataControlledObjects(std::vector<CTamor*>& objects) try {
   std::set<CTamor*> known(objects.begin(), objects.end());
+  return CollectDataControlledObjects(objects, known);
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
+}
+
+Result CTamor::CollectDataControlledObjects(std::vector<CTamor*>& objects, std::set<CTamor*>& known) try {
   DataCollector collector(known);
   collector.Collect(*this);
   objects.insert(objects.end(), collector.order.begin(), collector.order.end());

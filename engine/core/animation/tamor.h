@@ -39,9 +39,11 @@ class CTamor : public Stored<CTamor, CBase, "CTamor", 2, 1> {
   virtual Result ApplyControls(Time time);
 
   // Adds the objects, here and below, that ApplyControls has something to do for.
-  // A list gets each of them once, in an order that follows from the links alone.
+  // A list gets each of them once, in an order that follows from the links alone. What is in it already can
+  // be given as a set, which grows along.
   Result CollectDataControlledObjects(std::set<CTamor*>& objects);
   Result CollectDataControlledObjects(std::vector<CTamor*>& objects);
+  Result CollectDataControlledObjects(std::vector<CTamor*>& objects, std::set<CTamor*>& known);
   bool HasDataControls() const;
 
   // Objects are evaluated in the order of their depth. This raises `depth` to the object's own at least, and

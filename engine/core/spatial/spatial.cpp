@@ -93,6 +93,13 @@ Result CSpatial::AppendBoundingMesh(CBoundingMesh* mesh) {
   return result;
 }
 
+Result CSpatial::UpdateControls(Time time) {
+  IsAtRest = true;
+  const Result result = CTamor::UpdateControls(time);
+  IsAtRest = false;
+  return result;
+}
+
 Result CSpatial::ApplyControls(Time time) {
   const Result result = CTamor::ApplyControls(time);
   return result.Failed() ? result : QV_S_OK;
@@ -112,14 +119,25 @@ bool CSpatial::HasDependentControls() const {
   return false;
 }
 
+bool CSpatial::IsBelow(const CSpatial& object) const {
+  const CSpatial* place = this;
+  while (place && place != &object) place = place->Parent;
+  return place != nullptr;
+}
+
 Result CSpatial::RaiseDataUpdateDepthWithParent(Time time, DepthCounter& depth) {
   return depth.RaiseAbove([&](DepthCounter& own) { return GetDataUpdateDepthWithParent(time, own); });
 }
 
 Result CSpatial::ComputeDataUpdateDepth(Time time, DepthCounter& depth) {
-  return depth.RaiseToKept(*this, Depth, time, [](CTamor& object, Time at, DepthCounter& own) {
+  return RaiseToDepth(time, depth, [](CTamor& object, Time at, DepthCounter& own) {
     return static_cast<CSpatial&>(object).RaiseAboveSources(at, own);
   });
+}
+
+Result CSpatial::RaiseToDepth(Time time, DepthCounter& depth, DepthCounter::Compute compute) {
+  depth.Wake(*this, IsStill);
+  return depth.RaiseToKept(*this, Depth, time, compute);
 }
 
 // The controls come first: one may count on from where those before it left off.
@@ -128,10 +146,11 @@ Result CSpatial::RaiseAboveSources(Time time, DepthCounter& depth) {
     if (const Result result = control->RaiseLinkedDataUpdateDepth(time, depth); result.Failed())
       return result;
   }
-  for (CSpatial* source : {Parent.Get(), BoundingMeshes ? BoundingMeshes->Reference.Get() : nullptr}) {
-    if (!source || source == this) continue;
-    if (const Result result = source->RaiseDataUpdateDepthWithParent(time, depth); result.Failed())
-      return result;
+  CSpatial* followed = BoundingMeshes ? BoundingMeshes->Reference.Get() : nullptr;
+  if (followed && followed->IsBelow(*this)) followed = nullptr;
+  for (CSpatial* source : {Parent.Get(), followed}) {
+    const Result result = source ? source->RaiseDataUpdateDepthWithParent(time, depth) : QV_S_OK;
+    if (result.Failed()) return result;
   }
   depth.RaiseTo(GetMinimumUpdateDepth());
   return QV_S_OK;

@@ -41,6 +41,8 @@ class CSpatial : public Stored<CSpatial, CTamor, "CSpatial", 2, 7>, public CWorl
   bool IsHide = false;
   bool ForceCull = false;
   bool Freeze = false;
+  bool IsAtRest = false;  // while its controls evaluate: none of them has moved it yet
+  bool IsStill = false;   // a selector above it shows another child, and nobody has asked for it since
   ERenderState RenderState = ERenderState::RS_Normal;
   Personal<int32_t> Depth;  // update depth, valid while the object is not Dirty
   int32_t CurrLod = 0;
@@ -53,9 +55,11 @@ class CSpatial : public Stored<CSpatial, CTamor, "CSpatial", 2, 7>, public CWorl
   virtual void SetParent(CSpatial* parent) { Parent = CLink<CSpatial>(parent); }
   Result AppendBoundingMesh(CBoundingMesh* mesh);
 
+  Result UpdateControls(Time time) override;
   Result ApplyControls(Time time) override;
   void ListDataControlled(DataCollector& collector) override;
   bool HasDependentControls() const;
+  bool IsBelow(const CSpatial& object) const;  // or the object itself
 
   // Appends the object, and for some classes what is below it.
   virtual Result CollectObjects(std::vector<CSpatial*>& objects) {
@@ -72,6 +76,8 @@ class CSpatial : public Stored<CSpatial, CTamor, "CSpatial", 2, 7>, public CWorl
     return ComputeDataUpdateDepth(time, depth);
   }
   Result RaiseDataUpdateDepthWithParent(Time time, DepthCounter& depth);
+  Result RaiseToDepth(Time time, DepthCounter& depth,
+                      DepthCounter::Compute compute);  // its own, once computed
   virtual int32_t GetMinimumUpdateDepth() const { return 0; }
 
   // Searches that nodes limit to those with a custom identifier.

@@ -227,41 +227,63 @@ void CSelNode::ListDataControlled(DataCollector& collector) {
 }
 
 // Where nothing has the wanted identifier, the next one counts, then the first of all.
-int64_t CSelNode::Select() {
-  if (Children.empty()) return SelNodeNo = -1;
+int64_t CSelNode::GetShownID() const {
+  if (Children.empty()) return -1;
   if (SelNodeNo < 0 || GetChild(static_cast<size_t>(SelNodeNo))) return SelNodeNo;
   const int64_t next = int64_t{SelNodeNo} + 1;
   if (GetChild(static_cast<size_t>(next))) return next;
-  return SelNodeNo = MapInfo.empty() ? -1 : static_cast<int32_t>(MapInfo.begin()->first);
+  return MapInfo.empty() ? -1 : static_cast<int32_t>(MapInfo.begin()->first);
+}
+
+CSpatial* CSelNode::GetShownChild() const {
+  const int64_t identifier = GetShownID();
+  return identifier < 0 ? nullptr : GetChild(static_cast<size_t>(identifier));
 }
 
 // What lies below two identifiers goes by the later one.
-void CSelNode::ActivateOnly(int64_t shown) {
+CSpatial* CSelNode::ActivateChild() {
+  const int64_t shown = GetShownID();
+  const bool isNext = shown > 0 && shown == int64_t{SelNodeNo} + 1;
+  if (!isNext) SelNodeNo = static_cast<int32_t>(shown);
   const std::set<const CSpatial*> children(Children.begin(), Children.end());
   Walk walk;
   for (const auto& [identifier, child] : std::views::reverse(MapInfo)) {
     if (children.contains(child)) walk.Start(child);
     while (CBase* object = walk.Next()) {
-      if (auto* spatial = dynamic_cast<CSpatial*>(object)) spatial->Active = identifier == shown;
+      auto* spatial = dynamic_cast<CSpatial*>(object);
+      if (!spatial) continue;
+      spatial->Active = identifier == shown;
+      spatial->IsStill = !spatial->Active;
+      if (spatial->IsStill) spatial->Dirty = true;
     }
   }
+  return GetShownChild();
 }
 
-Result CSelNode::ChooseChild(Time time, CSpatial*& shown) {
+Result CSelNode::ApplyOwnControls(Time time) {
   RtLayer = Layer;
-  if (const Result result = CSpatial::ApplyControls(time); result.Failed()) return result;
-  const int64_t identifier = Select();
-  ActivateOnly(identifier);
-  shown = identifier < 0 ? nullptr : GetChild(static_cast<size_t>(identifier));
-  return QV_S_OK;
+  return CSpatial::ApplyControls(time);
 }
 
 Result CSelNode::ApplyControls(Time time) {
-  CSpatial* shown = nullptr;
-  if (const Result result = ChooseChild(time, shown); result.Failed() || !shown) return result;
+  if (const Result result = ApplyOwnControls(time); result.Failed()) return result;
+  CSpatial* shown = ActivateChild();
+  if (!shown) return QV_S_OK;
   const Result result = EvaluateScene(*shown, time, this);
   if (result.Ok()) WorldBound = shown->WorldBound;
   return result;
+}
+
+Result CSelNode::ComputeBoundingBox() {
+  CSpatial* shown = GetShownChild();
+  const Result result = shown ? shown->ComputeBoundingBox() : QV_S_OK;
+  if (result.Ok()) WorldBound = shown ? shown->WorldBound : CBound();
+  return result;
+}
+
+Result CSelNode::CollectChildBounds(CBound& bound, bool skipHidden) {
+  CSpatial* shown = skipHidden && IsHide ? nullptr : GetShownChild();
+  return shown ? shown->CollectChildBounds(bound, skipHidden) : QV_S_FALSE;
 }
 
 }  // namespace QV

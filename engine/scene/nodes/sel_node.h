@@ -56,9 +56,14 @@ class CSelNode : public Stored<CSelNode, CNode, "CSelNode", 1, 4> {
   Result CollectObjects(std::vector<CSpatial*>& objects) override;
   void ListDataControlled(DataCollector& collector) override;
 
+  // Runs the node's own controls, and evaluates the child that they ask for.
   Result ApplyControls(Time time) override;
-  // Its first half: runs the node's own controls and activates the child that they ask for, if any.
-  Result ChooseChild(Time time, CSpatial*& shown);
+  Result ApplyOwnControls(Time time);
+  CSpatial* ActivateChild();  // null when none is to be shown
+
+  // The shown child's alone: the others stand where they were shown last.
+  Result ComputeBoundingBox() override;
+  Result CollectChildBounds(CBound& bound, bool skipHidden) override;
 
  protected:
   void CopyChildren(const CNode& source, const CopyOf& copyOf) override;
@@ -67,8 +72,8 @@ class CSelNode : public Stored<CSelNode, CNode, "CSelNode", 1, 4> {
  private:
   void GiveChildrenTo(CSelNode* parent);
   void DropUnregistered();  // children without identifiers, and references of identifiers without children
-  int64_t Select();
-  void ActivateOnly(int64_t identifier);
+  int64_t GetShownID() const;
+  CSpatial* GetShownChild() const;
 };
 
 }  // namespace QV

@@ -86,7 +86,6 @@ Result CGroupShape::CollectObjects(std::vector<CSpatial*>& objects) {
 
 void CGroupShape::ListDataControlled(DataCollector& collector) {
   CNode::ListDataControlled(collector);
-  RtLayer = Layer;
   collector.EnterAll(Shapes);
   collector.EnterAll(ShapeInstances);
   // It makes the edges that the instances' controls deform.
@@ -96,6 +95,11 @@ void CGroupShape::ListDataControlled(DataCollector& collector) {
 
 Result CGroupShape::GetDataUpdateDepthWithParent(Time time, DepthCounter& depth) {
   return GetDepthBelowParent<&CSpatial::RaiseDataUpdateDepthWithParent>(*this, time, depth);
+}
+
+Result CGroupShape::UpdateControls(Time time) {
+  RtLayer = Layer;
+  return CNode::UpdateControls(time);
 }
 
 Result CGroupShape::ApplyControls(Time time) {

@@ -34,6 +34,7 @@ class CGroupShape : public Stored<CGroupShape, CNode, "CGroupShape", 1, 2> {
   void ListDataControlled(DataCollector& collector) override;
   Result GetDataUpdateDepthWithParent(Time time, DepthCounter& depth) override;
 
+  Result UpdateControls(Time time) override;
   Result ApplyControls(Time time) override;
   Result BuildInstanceEdges(size_t index);  // copies the shape's edges
 

@@ -29,7 +29,7 @@ class CShapeInstance : public Stored<CShapeInstance, CSpatial, "CShapeInstance",
 // the parent raises a depth above its own.
 template <auto Raise>
 Result GetDepthBelowParent(CSpatial& object, Time time, DepthCounter& depth) {
-  return depth.RaiseToKept(object, object.Depth, time, [](CTamor& asked, Time at, DepthCounter& own) {
+  return object.RaiseToDepth(time, depth, [](CTamor& asked, Time at, DepthCounter& own) {
     const auto& child = static_cast<CSpatial&>(asked);
     own.RaiseTo(child.GetMinimumUpdateDepth());
     return child.Parent ? (child.Parent.Get()->*Raise)(at, own) : QV_S_OK;

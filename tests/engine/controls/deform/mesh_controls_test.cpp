@@ -223,6 +223,8 @@ TEST_F(Seam, OrdersItsMeshesAndStaysSharedAfterLoadingAndCloning) {
   DepthCounter depth;
   EXPECT_EQ(second->GetDataUpdateDepth(0, depth), QV_S_OK);
   EXPECT_EQ(depth, 1);
+  EXPECT_EQ(data->TimeState0.value, 0);
+  EXPECT_EQ(first->UpdateControls(0), QV_S_OK);
   EXPECT_EQ(data->TimeState0.value, TIME_ENDLESS);
 
   for (const CPointer<CNode>& copy : {SaveAndLoad(root.Get()), CloneOf(*root)}) {

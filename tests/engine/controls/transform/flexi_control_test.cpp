@@ -26,7 +26,7 @@ struct Curtain {
     network->Gravity = {};
     for (int i = 0; i < width * height; ++i) {
       const auto node = MakeObject<CNode>();
-      node->Local.Translate = {static_cast<float>(i % width), 0, -static_cast<float>(i / width)};
+      node->Basis.Translate = {static_cast<float>(i % width), 0, -static_cast<float>(i / width)};
       EXPECT_EQ(root->AddChild(node), QV_S_OK);
       const auto control = MakeObject<CFlexiControl>();
       control->FlexiData = network;
@@ -70,8 +70,7 @@ TEST_F(FlexiCurtain, StaysAtRest) {
 TEST_F(FlexiCurtain, SettlesUnderItsWeight) {
   network->Gravity = {0, 0, -9.8f};
   for (const CPointer<CSpatial>& node : root->Children) {
-    node->Local.Rotate = CQuaternion::MakeRotationAxis(Vector::UNIT_Y, 0.5f);
-    static_cast<CWorldParts&>(*node) = RtsToWorldParts(node->Local);
+    node->Basis.Rotate = CQuaternion::MakeRotationAxis(Vector::UNIT_Y, 0.5f);
   }
   for (Time time = 0; time <= 40000; time += 20) Update(time);
   const float stretch = 9.8f / (0.1f * 6500);  // of the lowest spring, which holds one node

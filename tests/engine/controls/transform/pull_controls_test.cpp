@@ -15,7 +15,7 @@ TEST(OffsetControl, TurnsItsTargetFurther) {
   const auto node = MakeObject<CNode>();
   const auto control = MakeObject<CRTSOffsetControl>();
   ASSERT_EQ(node->AddControl(control), QV_S_OK);
-  node->Local.Translate = {1, 2, 3};
+  node->Basis.Translate = {1, 2, 3};
   ASSERT_EQ(node->UpdateControls(0), QV_S_OK);
   EXPECT_EQ(node->Local, (CRts{1, {1, 1, 1}, {}, {}, {1, 2, 3}}));
 
@@ -38,10 +38,7 @@ class Blink : public testing::Test {
     control->Offset = CQuaternion::MakeRotationAxis(Vector::UNIT_Z, PI / 2);
     control->Keys = {{0, 0, {}}, {1000, 1, {}}};
   }
-  void Evaluate(Time time) {
-    node->Local = {};
-    EXPECT_EQ(node->UpdateControls(time), QV_S_OK);
-  }
+  void Evaluate(Time time) { EXPECT_EQ(node->UpdateControls(time), QV_S_OK); }
 
   const CPointer<CNode> parent = MakeObject<CNode>(), node = MakeObject<CNode>(),
                         destination = MakeObject<CNode>();
@@ -67,7 +64,7 @@ TEST_F(Blink, KeepsItsTargetAboveThePlane) {
   control->Contraint = true;
   const std::pair<float, float> cases[] = {{-3, 0}, {4, 4}};
   for (const auto& [y, expected] : cases) {
-    node->Local.Translate = {1, y, 2};
+    node->Basis.Translate = {1, y, 2};
     ASSERT_EQ(node->UpdateControls(0), QV_S_OK);
     EXPECT_NEAR(node->Local.Translate.x, 1, 1e-4f);
     EXPECT_NEAR(node->Local.Translate.y, expected, 1e-4f);

@@ -19,7 +19,7 @@ struct SpringChain : testing::Test {
     CSpringData::IsPlaying = true;
     springs->ActiveWeight = 1;
     for (const auto& [node, control] : {std::pair{upper, first}, std::pair{lower, second}}) {
-      node->Basis.Translate = node->Local.Translate = {1, 0, 0};
+      node->Basis.Translate = {1, 0, 0};
       control->K = 1e-4f;
       control->Damp = 4e-3f;
       control->Mass = 1;
@@ -103,15 +103,13 @@ TEST_F(SpringChain, ShowsAsMuchOfTheSpringsAsItsControlsSay) {
   ASSERT_EQ(springs->AddControl(state), QV_S_OK);
   Update(0);
   MoveRoot(4);
-  upper->Local.Translate = {1, 0, 0};
   Update(500);
   EXPECT_EQ(springs->ActiveWeight, 0.5f);
   EXPECT_FLOAT_EQ(X(upper), (5 + 1) / 2.0f);
   state->WeightKeys.clear();
-  upper->Local.Translate = upper->WorldMatrix.Translation();
   Update(600);
   EXPECT_EQ(springs->ActiveWeight, 0);
-  EXPECT_FLOAT_EQ(X(upper), 3);  // it stays where it is
+  EXPECT_FLOAT_EQ(X(upper), 5);  // at rest
 
   first->Active = false;
   EXPECT_EQ(first->UpdateControls(700), QV_S_FALSE);
