@@ -1,6 +1,7 @@
 #include "platform/aac/decoder.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <cstring>
 #include <new>
 #include <utility>
@@ -27,11 +28,6 @@ void Interleave(std::span<const float* const, CHANNELS> planes, size_t count, in
   }
 }
 
-// Other programs end a file of ADTS frames with its title and artist (ID3v1).
-bool IsClosingTag(std::span<const std::byte> rest) {
-  return rest.size() == 128 && std::memcmp(rest.data(), "TAG", 3) == 0;
-}
-
 class Decoder {
  public:
   Decoder(const CodecLibrary& library, std::vector<uint8_t> audioConfig)
@@ -54,7 +50,8 @@ class Decoder {
 
   const CodecLibrary& library;
   const std::vector<uint8_t> audioConfig;
-  std::optional<int> started;  // with the first frame, so that a look at the header costs next to nothing
+  // Starts with the first frame, so that a look at the header costs next to nothing. An error is for good.
+  std::optional<int> state;
   AVCodecContext* context = nullptr;
   AVPacket* packet = nullptr;
   AVFrame* frame = nullptr;
@@ -110,10 +107,6 @@ bool Decoder::Deliver(MusicDecoreFrame& record) const {
 }
 
 int Decoder::DecodePacket(MusicDecoreFrame& record) {
-  if (audioConfig.empty() && IsClosingTag({record.window, record.windowBytes})) {
-    record.consumedBytes = record.windowBytes;
-    return 0;
-  }
   const size_t size = GetAdtsFrameSize({record.window, record.windowBytes})
                           .value_or(std::min(record.windowBytes, LARGEST_FRAME));
   if (size == 0 || size > record.windowBytes) return AVERROR_INVALIDDATA;
@@ -125,17 +118,22 @@ int Decoder::DecodePacket(MusicDecoreFrame& record) {
     error = library.ReceiveFrame(context, frame);
     if (error == 0 && (record.pcmBytes != 0 || !Deliver(record))) return AVERROR_INVALIDDATA;
   }
-  if (error != AVERROR(EAGAIN) && unread <= 0) return error;
+  if (error != AVERROR(EAGAIN) && unread <= 0) {
+    if (record.pcmBytes == 0 || errno == ENOMEM) return error;
+    state = error;  // the frame is sound; what is behind it isn't, and nothing tells where that starts
+  }
   record.consumedBytes = size - static_cast<size_t>(unread);
   return 0;
 }
 
 EMusicDecoreResult Decoder::Decode(MusicDecoreFrame& record) {
   record.pcmBytes = record.consumedBytes = 0;
-  if (!started) started = Start();
-  const int error = *started < 0 ? *started : DecodePacket(record);
+  errno = 0;
+  if (!state) state = Start();
+  const int error = *state < 0 ? *state : DecodePacket(record);
   if (error == 0) return MUSIC_DECORE_OK;
-  return error == AVERROR(ENOMEM) ? MUSIC_DECORE_NO_MEMORY : MUSIC_DECORE_FAILED;
+  // The library can take memory that it didn't get for damage.
+  return error == AVERROR(ENOMEM) || errno == ENOMEM ? MUSIC_DECORE_NO_MEMORY : MUSIC_DECORE_FAILED;
 }
 
 EMusicDecoreResult OpenDecoder(void*& handle, MusicDecoreConfig& config) try {

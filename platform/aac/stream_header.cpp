@@ -42,11 +42,12 @@ AacStreamHeader ReadProgram(BitReader& bits) {
   for (; elements > 0; --elements) channels += bits.Get(5) >> 4 ? 2 : 1;
   bits.Skip(4 * lowFrequency + 4 * associated + 5 * couplings);
 
-  // Channel configuration 0 says that the program follows. It ends on a byte, with an empty comment.
+  // Channel configuration 0 says that the program follows. It ends on a byte, with an empty comment. The
+  // zeros go on, since libavcodec wants four bits more for each coupling than it reads.
   std::vector<uint8_t> config{static_cast<uint8_t>(objectType << 3 | rateIndex >> 1),
                               static_cast<uint8_t>(rateIndex << 7)};
   while (start.position < bits.position) config.push_back(static_cast<uint8_t>(start.Get(8)));
-  config.push_back(0);
+  config.resize(config.size() + 8);
 
   bits.Align();
   bits.Skip(8 * size_t{bits.Get(8)});  // the comment

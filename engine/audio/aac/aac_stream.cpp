@@ -94,6 +94,7 @@ class DecodingMeter {
   Clock::time_point last = Clock::now();
 };
 
+// The sound ends before the first frame that is refused or has another format.
 Result DecodeFrames(Decoder& decoder, std::span<const std::byte> frames, WaveFormat& format,
                     CBuffer<std::byte>& samples, DecodingMeter meter) {
   std::array<int16_t, MUSIC_DECORE_MAX_CHANNELS * MUSIC_DECORE_MAX_SAMPLES> decoded;
@@ -102,13 +103,15 @@ Result DecodeFrames(Decoder& decoder, std::span<const std::byte> frames, WaveFor
   while (!frames.empty()) {
     if (meter.IsUsedUp()) return QV_S_FALSE;
     MusicDecoreFrame frame{frames.data(), frames.size(), decoded.data()};
-    if (const int result = decoder.Run(MUSIC_DECORE_DECODE, &frame)) return ToResult(result);
+    const int result = decoder.Run(MUSIC_DECORE_DECODE, &frame);
     meter.ChargeFrame(frame.pcmBytes);
+    if (result == MUSIC_DECORE_FAILED) break;
+    if (result != MUSIC_DECORE_OK) return ToResult(result);
     frames = frames.subspan(frame.consumedBytes);
     if (frame.pcmBytes == 0 || std::exchange(first, false)) continue;
 
     if (size == 0) format = GetDecodedFormat(frame);
-    if (format != GetDecodedFormat(frame)) return QV_E_INVALIDARG;
+    if (format != GetDecodedFormat(frame)) break;
     const size_t end = size + frame.pcmBytes;
     if (end > MOST_SAMPLE_BYTES) return QV_E_OUTOFRANGE;
     if (end > samples.size() && !samples.Resize(end + end / 2)) return QV_E_OUTOFMEMORY;

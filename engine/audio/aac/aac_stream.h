@@ -30,8 +30,9 @@ struct AacSettings {
 Result EncodeAac(const WaveFormat& format, std::span<const std::byte> samples, const AacSettings& settings,
                  std::vector<std::byte>& stream, std::string* message = nullptr);
 
-// QV_E_INVALIDARG for a damaged stream. QV_E_NOTSUPPORTED when the machine has no decoder, and QV_S_FALSE
-// when the allowance runs out: then the header is sound and gives the format, and there are no samples.
+// Up to the first frame that is damaged; QV_E_INVALIDARG when the header is. QV_E_NOTSUPPORTED when the
+// machine has no decoder, and QV_S_FALSE when the allowance runs out: then the header is sound and gives the
+// format, and there are no samples.
 Result DecodeAac(std::span<const std::byte> stream, WaveFormat& format, CBuffer<std::byte>& samples,
                  LoadAllowance* allowance = nullptr, std::string* message = nullptr);
 

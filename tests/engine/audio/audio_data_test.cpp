@@ -204,10 +204,9 @@ TEST_F(AudioData, KeepsItsSoundWhenItsEmbedFormatChanges) {
   EXPECT_TRUE(SaveRoot(stored).empty());
 }
 
-TEST_F(AudioData, DamageFailsTheLoad) {
+TEST_F(AudioData, AStreamThatDoesNotOpenFailsTheLoad) {
   const Bytes stream = MakeStream(music);
-  for (const Bytes& damaged :
-       {Bytes(50), Bytes(stream.begin(), stream.begin() + 9), Bytes(stream.begin(), stream.end() - 20)}) {
+  for (const Bytes& damaged : {Bytes(50), Bytes(stream.begin(), stream.begin() + 9)}) {
     CStream content;
     EXPECT_EQ(Load(content, FileWithEmbedded(damaged)), QV_E_INVALIDARG);
   }
@@ -215,26 +214,36 @@ TEST_F(AudioData, DamageFailsTheLoad) {
 }
 
 // Silence takes a few bytes a frame, so that a small file holds more of it than a load decodes.
-TEST_F(AudioData, BeyondTheAllowanceClipsAreDecodedOnFirstUse) {
-  Bytes silence = MakeStream({});
-  const Bytes longer = MakeStream(Sound(1)), frame(longer.begin() + std::ssize(silence), longer.end());
-  for (int i = 0; i < 40000; ++i) silence.insert(silence.end(), frame.begin(), frame.end());
-  const Bytes sound = MakeStream(music), cut(sound.begin(), sound.end() - 20);
-  const auto load = [](CStream& loaded, std::initializer_list<Bytes> streams) {
+class AudioBeyondTheAllowance : public AudioData {
+ protected:
+  AudioBeyondTheAllowance() {
+    const Bytes longer = MakeStream(Sound(1)), frame(longer.begin() + std::ssize(silence), longer.end());
+    for (int i = 0; i < 40000; ++i) silence.insert(silence.end(), frame.begin(), frame.end());
+  }
+
+  Result LoadBehindSilence(const std::vector<Bytes>& streams) {
     ByteWriter objects;
-    for (const Bytes& stream : streams) {
+    const auto add = [&objects](const Bytes& stream) {
       const Bytes levels = Pack(2, 1, Bytes(24), 2, 2, WaveFormat(), true, AEF_ACC,
                                 static_cast<uint32_t>(stream.size()), stream, false);
       objects.Name("_Root") << MakeRecord("CAudioData", objects.bytes.size(), levels);
-    }
-    return Load(loaded, MakeFile({}, {}, {}, objects.bytes));
-  };
+    };
+    add(silence);
+    for (const Bytes& stream : streams) add(stream);
+    return Load(content, MakeFile({}, {}, {}, objects.bytes));
+  }
+  CAudioData& Clip(uint32_t index) { return static_cast<CAudioData&>(*content.GetRoot(1 + index)); }
 
-  CStream content, refused;
-  EXPECT_EQ(load(refused, {silence, Bytes(50)}), QV_E_INVALIDARG);  // a header is still checked
-  ASSERT_EQ(load(content, {silence, sound, cut}), QV_S_OK);
+  Bytes silence = MakeStream({});
+  CStream content;
+};
+
+TEST_F(AudioBeyondTheAllowance, ClipsAreDecodedOnFirstUse) {
+  EXPECT_EQ(LoadBehindSilence({Bytes(50)}), QV_E_INVALIDARG);  // a header is still checked
+  const Bytes sound = MakeStream(music);
+  ASSERT_EQ(LoadBehindSilence({sound}), QV_S_OK);
   EXPECT_LT(content.GetRoot(0)->GetObjectSize(), 2 * silence.size());
-  auto& clip = static_cast<CAudioData&>(*content.GetRoot(1));
+  CAudioData& clip = Clip(0);
   EXPECT_LT(clip.GetObjectSize(), 10000u);
   const auto plain = CopyOf(clip);
   plain->EnableEmbed = false;
@@ -245,11 +254,33 @@ TEST_F(AudioData, BeyondTheAllowanceClipsAreDecodedOnFirstUse) {
   EXPECT_EQ(SamplesOf(clip), SamplesOf(*LoadRoot<CAudioData>(FileWithEmbedded(sound))));
   EXPECT_EQ(EmbeddedOf(clip), sound);
   EXPECT_FALSE(clip.Modified);
+}
 
-  auto& damaged = static_cast<CAudioData&>(*content.GetRoot(2));
-  EXPECT_EQ(damaged.GetClipDuration(), 0);
-  damaged.EnableEmbed = false;
-  EXPECT_EQ(damaged.PrepareSave(nullptr), QV_E_INVALIDARG);
+TEST_F(AudioBeyondTheAllowance, ASoundEndsBeforeTheFrameThatIsRefusedAsItDoesInTheLoad) {
+  const Bytes sound = MakeStream(music), samples = SamplesOf(*LoadRoot<CAudioData>(FileWithEmbedded(sound)));
+  // With a value of 8192, which is one more than a frame can hold.
+  const Bytes frame =
+      Pack(std::to_array<uint8_t>({0, 0xC8, 0, 0xAC, 0x20, 0x43, 0xFE, 0, 7, 0xFC, 0, 0, 0xE0}));
+  const auto with = [&sound](const Bytes& end) { return (ByteWriter() << sound << end).bytes; };
+  const std::pair<Bytes, size_t> cases[] = {{with((ByteWriter() << frame << sound).bytes), 5},
+                                            {with(ByteWriter().Text("TAG by another program").bytes), 5},
+                                            {with(Bytes(9, std::byte{0xFF})), 5},
+                                            {{sound.begin(), sound.end() - 1}, 4},
+                                            {{sound.begin(), sound.begin() + 40}, 0}};
+  std::vector<Bytes> streams;
+  for (const auto& [stream, frames] : cases) streams.push_back(stream);
+  ASSERT_EQ(LoadBehindSilence(streams), QV_S_OK);
+  for (uint32_t i = 0; i < std::size(cases); ++i) {
+    SCOPED_TRACE(i);
+    const auto& [stream, frames] = cases[i];
+    const auto loaded = LoadRoot<CAudioData>(FileWithEmbedded(stream));
+    ASSERT_TRUE(loaded);
+    for (CAudioData* clip : {loaded.Get(), &Clip(i)}) {
+      EXPECT_EQ(SamplesOf(*clip), Bytes(samples.begin(), samples.begin() + std::ssize(samples) / 5 * frames));
+      EXPECT_EQ(clip->Format, WaveFormat::Pcm(44100, 16, 1));
+      EXPECT_EQ(EmbeddedOf(*SaveAndLoad(clip)), stream);
+    }
+  }
 }
 
 // In a process of its own, where an empty file stands in the library's way.
@@ -301,6 +332,10 @@ TEST_F(AudioData, TheConverterTurnsFilesIntoEachOther) {
   ExpectSound(music, {wave.GetSampleBuffer(), wave.GetDataLength()}, 0, 1);
 
   ASSERT_EQ(WriteWholeFile(aac, std::span(stream).first(stream.size() - 20)), QV_S_OK);
+  EXPECT_TRUE(converter.DecodeFile(wav));
+  ASSERT_EQ(wave.ReadWaveFile(wav), EWaveRead::Ok);
+  EXPECT_EQ(wave.GetFrameCount(), 4096u);
+  ASSERT_EQ(WriteWholeFile(aac, file.bytes), QV_S_OK);
   EXPECT_EQ(failure(converter.DecodeFile(wav)), "Invalid AAC data");
   DeleteFileByPath(aac);
   EXPECT_EQ(failure(converter.DecodeFile(wav)), "Failed to open .aac file");

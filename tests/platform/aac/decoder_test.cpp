@@ -1,5 +1,6 @@
 #include "platform/aac/decoder.h"
 
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 
 extern "C" {
@@ -7,8 +8,20 @@ extern "C" {
 }
 
 #include <array>
+#include <cerrno>
+#include <cstdlib>
 
 #include "tests/libs/aacenc/signals.h"
+
+// Of the decoder's large allocations, the one with this number fails.
+static int failingAllocation = -1;
+
+extern "C" [[gnu::visibility("default")]] int posix_memalign(void** memory, size_t alignment,
+                                                             size_t size) noexcept {
+  static const auto next = reinterpret_cast<decltype(&posix_memalign)>(dlsym(RTLD_NEXT, "posix_memalign"));
+  if (size > 100000 && failingAllocation-- == 0) return errno = ENOMEM;
+  return next(memory, alignment, size);
+}
 
 namespace QV {
 namespace {
@@ -62,8 +75,8 @@ std::vector<Bytes> EncodeElsewhere(const std::array<Sound, 2>& sound) {
   return frames;
 }
 
-// The ADIF header has all that is optional: a copyright, a mixdown and a comment.
-Bytes MakeStream(const std::vector<Bytes>& frames, bool adts) {
+// The ADIF header has all that is optional: a copyright, couplings, a mixdown and a comment.
+Bytes MakeStream(const std::vector<Bytes>& frames, bool adts, size_t adtsChannels = 2) {
   Bytes stream;
   if (!adts) {
     PutBits(stream, {{32, 0x41444946},
@@ -77,16 +90,23 @@ Bytes MakeStream(const std::vector<Bytes>& frames, bool adts) {
                      {2, 1},
                      {4, RATE_INDEX},
                      {4, 1},
-                     {17, 0},
+                     {13, 0},
+                     {4, 4},
                      {2, 0},
                      {4, 9},
-                     {5, 16}});
+                     {5, 16},
+                     {20, 0}});
     PutBits(stream, {{8, 2}, {16, 0x6869}});
   }
   for (const Bytes& frame : frames) {
     if (adts)
-      PutBits(stream,
-              {{16, 0xFFF1}, {2, 1}, {4, RATE_INDEX}, {4, 2}, {4, 0}, {13, frame.size() + 7}, {13, 0x1FFC}});
+      PutBits(stream, {{16, 0xFFF1},
+                       {2, 1},
+                       {4, RATE_INDEX},
+                       {4, adtsChannels},
+                       {4, 0},
+                       {13, frame.size() + 7},
+                       {13, 0x1FFC}});
     stream.insert(stream.end(), frame.begin(), frame.end());
   }
   return stream;
@@ -140,6 +160,20 @@ TEST_F(AacDecoder, DecodesAnotherEncodersFramesOneByOneUnderBothHeaders) {
     EXPECT_GT(Sonvex::SignalToNoise(sound[channel], adif.channels[channel], 1024), 15);
     EXPECT_EQ(adif.channels[channel], adts.channels[channel]);  // finding a frame's end leaves no trace
   }
+}
+
+// Stereo frames under headers that say mono have the library allocate again where it forgets why that failed.
+TEST_F(AacDecoder, NeverTakesAShortageOfMemoryForDamage) {
+  const Bytes stream = MakeStream(frames, true, 1);
+  int failures = 0;
+  for (;; ++failures) {
+    failingAllocation = failures;
+    const int result = Decode(stream).result;
+    if (std::exchange(failingAllocation, -1) >= 0) break;
+    EXPECT_EQ(result, MUSIC_DECORE_NO_MEMORY) << failures;
+  }
+  EXPECT_GT(failures, 1);
+  EXPECT_EQ(Decode(stream).result, MUSIC_DECORE_OK);
 }
 
 TEST_F(AacDecoder, RefusesDamageWithoutPrinting) {
