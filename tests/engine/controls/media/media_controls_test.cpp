@@ -157,7 +157,12 @@ TEST(AnmImageControl, DrawsTheFrameOfATimeAlsoAfterALoadAndAClone) {
   for (const auto& [time, value] : {std::pair{50, 5}, {2000, 20}, {299, 10}, {-20, 5}, {300, 20}, {100, 10}})
     EXPECT_EQ(drawnAt(texture, time), value) << time;
 
+  control->Repeat = ERepeatType::RT_CYCLE;
+  for (const auto& [time, value] : {std::pair{299, 10}, {300, 20}, {399, 20}, {401, 10}, {700, 5}})
+    EXPECT_EQ(drawnAt(texture, time), value) << time;
   control->Repeat = ERepeatType::RT_WRAP;
+  for (const auto& [time, value] : {std::pair{349, 20}, {350, 5}, {650, 20}, {450, 10}})
+    EXPECT_EQ(drawnAt(texture, time), value) << time;
   PointerMap map;
   CPointer<CBase> clone;
   ASSERT_EQ(texture->CloneWithMap(clone, map), QV_S_OK);
