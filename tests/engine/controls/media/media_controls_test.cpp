@@ -308,6 +308,11 @@ TEST(CameraControl, ScalesTheTimeOfTheViewVolumeAlone) {
   ASSERT_EQ(control->AssignTo(assigned, released), QV_S_OK);
   EXPECT_EQ(assigned->Values, expected);
   control->Active = false;
+  camera->WorldEyeUp = {1, 0, 0};
+  camera->FrustumFov = 1;
+  ASSERT_EQ(camera->ApplyControls(0), QV_S_OK);
+  EXPECT_EQ(camera->WorldEyeUp, Vector::UNIT_X) << "it turns with the camera alone";
+  EXPECT_EQ(camera->FrustumFov, 4);
   CPointer<CBase> copy;
   ASSERT_EQ(control->CreateCopy(copy), QV_S_OK);
   EXPECT_EQ(CCameraValues::Of(*Animate<CCamera>(static_cast<CControl*>(copy.Get()), 0)),
