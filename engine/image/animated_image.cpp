@@ -20,10 +20,6 @@ LinkedFileCache<CLink<CAnmImage>>& GetAnimationCache() {
 
 }  // namespace
 
-CAnmImage::~CAnmImage() {
-  GetAnimationCache().Remove(this);
-}
-
 void CAnmImage::Transfer(Record& record) {
   CBase::Transfer(record);
   record.Level(Info);

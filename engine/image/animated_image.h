@@ -29,11 +29,6 @@ class CAnmImage : public Stored<CAnmImage, CBase, "CAnmImage", 2, 1> {
   std::u16string LinkName;
   std::vector<CFrame> Frames;
 
-  CAnmImage() = default;
-  CAnmImage(const CAnmImage&) = default;
-  CAnmImage& operator=(const CAnmImage&) = default;
-  ~CAnmImage() override;
-
   void Transfer(Record& record) override;
   void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;

@@ -120,11 +120,12 @@ Result CImage::PrepareSave(CProgress*) {
     return QV_S_FALSE;
   if (const Result result = DecodeIfWaiting(); result.Failed() || !EnableEmbed) return result;
   if (!PixelBufferHasData(QVImage)) return QV_S_FALSE;
+  const EImageFileFormat format = LosesTransparency(QVImage, EmbedFormat) ? IFF_PNG : EmbedFormat;
   std::vector<std::byte> bytes;
-  const Result result = EncodeImageData(QVImage, EmbedFormat, 100, 0, bytes);
+  const Result result = EncodeImageData(QVImage, format, 100, 0, bytes);
   if (result.Failed()) return result;
   if (!Embedded.Assign(bytes)) return QV_E_OUTOFMEMORY;
-  Embedded.Format = EmbedFormat;
+  Embedded.Format = EmbedFormat = format;
   return QV_S_OK;
 }
 

@@ -49,7 +49,8 @@ class CImage : public Stored<CImage, CBase, "CImage", 2, 5> {
   std::u16string LastLoadName;  // where the linked file was found
   std::u16string RelName;       // kept for the host
   mutable CPixelBuffer QVImage;
-  EImageFileFormat EmbedFormat = IFF_JPG;  // a save encodes the picture, unless its bytes have this format
+  // A save encodes the picture, unless its bytes have this format; as PNG if it would lose transparency.
+  EImageFileFormat EmbedFormat = IFF_JPG;
   bool EnableEmbed = true;
   ImageFileBytes Embedded;  // go when the pixels change; the next save encodes them again
 

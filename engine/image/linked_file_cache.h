@@ -1,11 +1,13 @@
 #pragma once
 
+#include <concepts>
 #include <cstdint>
 #include <map>
 #include <string>
 #include <utility>
 
 #include "base/files.h"
+#include "engine/core/pointer.h"
 
 namespace QV {
 
@@ -23,7 +25,7 @@ struct CacheMark {
 };
 
 // Finds what was read from a file before, as long as neither the file nor the object has changed since. With
-// CPointer it keeps the objects; with CLink they have to be removed when they go.
+// CPointer it keeps the objects; with CLink it forgets those that are gone.
 template <typename Link>
 class LinkedFileCache {
  public:
@@ -31,14 +33,13 @@ class LinkedFileCache {
     const auto entry = entries.find(path);
     if (entry == entries.end()) return {};
     const auto& [object, fileSize] = entry->second;
-    return object->IsAsRead() && fileSize == GetFileSizeByPath(path) ? object : Link();
+    return object && object->IsAsRead() && fileSize == GetFileSizeByPath(path) ? object : Link();
   }
   void Add(const std::u16string& path, const Link& object) {
+    if constexpr (std::derived_from<Link, CWeakLink>)
+      std::erase_if(entries, [](const auto& entry) { return !entry.second.object; });
     object->MarkAsRead();
     entries.insert_or_assign(path, Entry{object, GetFileSizeByPath(path)});
-  }
-  void Remove(const void* object) {
-    std::erase_if(entries, [object](const auto& entry) { return entry.second.object.Get() == object; });
   }
 
  private:

@@ -124,6 +124,7 @@ Result CMaterialAttributeControl::ApplyControls(Time time) {
   const CStandardMaterial* material = GetTarget();
   if (!material) return QV_E_INVALIDARG;
   SetValues(CMaterialValues::Of(*material));
+  if constexpr (Info.Version() < 203) time = ScaleTime(time);
   if (const auto keys = FindKeysAround(time, LightKeys, LightLastIndex)) {
     const float eased = keys.Eased();
     Values.Ambient = keys.Between(&CMtrlLightKey::Ambient, eased);

@@ -7,8 +7,8 @@
 
 namespace QV {
 
-// Takes a material's values from key to key, at the caller's time whatever the Frequency. What has no keys
-// stays as the material has it.
+// Takes a material's values from key to key, at the caller's time whatever the Frequency; before version 2.03
+// the keys are in the control's own time. What has no keys stays as the material has it.
 class CMaterialAttributeControl
     : public Stored<CMaterialAttributeControl, CMaterialDataControl, "CMaterialAttributeControl", 2, 3> {
  public:

@@ -45,11 +45,11 @@ void CAnmImageControl::DescribeMembers(CMemberVisitor& visitor) {
   CControl::DescribeMembers(visitor);
 }
 
-Time CAnmImageControl::GetEndTime() const {
-  double start = 0;
-  for (size_t i = 1; AnmImage && i < AnmImage->Frames.size(); ++i)
-    start += AnmImage->Frames[i].Delay * MILLISECONDS_PER_DELAY;
-  return ToTime(start);
+Time CAnmImageControl::SumDelays(size_t first) const {
+  double sum = 0;
+  for (size_t i = first; AnmImage && i < AnmImage->Frames.size(); ++i)
+    sum += AnmImage->Frames[i].Delay * MILLISECONDS_PER_DELAY;
+  return ToTime(sum);
 }
 
 uint32_t CAnmImageControl::FindFrame(Time time) const {
@@ -66,7 +66,8 @@ Result CAnmImageControl::ApplyControls(Time time) {
   if (!Active) return QV_S_FALSE;
   if (!TargetImage) return QV_E_INVALIDARG;
   if (!AnmImage) return QV_S_FALSE;
-  LastIndex = FindFrame(MapRepeatTime(time));
+  int32_t pass = 0;
+  LastIndex = FindFrame(MapRepeatTime(time, SumDelays(0), pass));
   CAnmImage::CFrame frame;
   if (AnmImage->GetFrame(LastIndex, frame).Failed() || !frame.Image) return QV_S_FALSE;
   constexpr int32_t whole = INT32_MAX;  // it is cut to the frame's size

@@ -24,14 +24,16 @@ class CAnmImageControl : public Stored<CAnmImageControl, CControl, "CAnmImageCon
   Result ApplyTransform() override { return QV_S_FALSE; }
   bool IsDataControl() const override { return true; }  // though it is stored without that level
 
-  // When the last frame begins. A frame's Delay is the time before it, so the first one's doesn't count.
-  Time GetEndTime() const override;
+  // When the last frame begins. A frame's Delay is the time before it: the first one's counts in a loop
+  // alone, where it is how long the last frame stays.
+  Time GetEndTime() const override { return SumDelays(1); }
 
  protected:
   CBase* GetStoredTarget() const override;
   void TransferTarget(Record& record, bool wide) override;
 
  private:
+  Time SumDelays(size_t first) const;
   uint32_t FindFrame(Time time) const;
 };
 

@@ -169,4 +169,10 @@ Result CCameraControl::ApplyControls(Time time) {
   return QV_S_OK;
 }
 
+void CCameraControl::WriteValues(CCamera& camera) {
+  const CVector3<float> eyeUp = camera.WorldEyeUp;
+  CCameraDataControl::WriteValues(camera);
+  camera.WorldEyeUp = eyeUp;
+}
+
 }  // namespace QV

@@ -83,6 +83,9 @@ class CCameraControl : public Stored<CCameraControl, CCameraDataControl, "CCamer
   Result ApplyControls(Time time) override;
   Time GetEndTime() const override { return GetLatestKeyTime(DofKeys, FovKeys, ViewVolKeys); }
 
+ protected:
+  void WriteValues(CCamera& camera) override;  // all but EyeUpRotData, which no key moves
+
  private:
   void TransferRecords(Record& record);
   void TransferColumns(Record& record);

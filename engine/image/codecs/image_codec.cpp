@@ -175,6 +175,21 @@ Result DecodeImageFile(CPixelBuffer& buffer, EImageFileFormat* format, std::u16s
   return read.Failed() ? read : Decode(buffer, found, data);
 }
 
+bool LosesTransparency(const CPixelBuffer& buffer, EImageFileFormat format) {
+  if (format != IFF_JPG && format != IFF_GIF && format != IFF_HDR) return false;
+  if (buffer.format != PF_BGRA8 && buffer.format != PF_RGBA16) return false;
+  const PixelMap map(buffer);
+  if (map.Failed() || !buffer.data) return false;
+  const bool keepsHoles = OLDER_REVISION && format == IFF_GIF;  // pixels without any opacity
+  for (int32_t y = 0; y < buffer.height; ++y) {
+    const uint8_t* alpha = buffer.Row(y) + buffer.bytesPerPixel - 1;  // its high byte
+    for (int32_t x = 0; x < buffer.width; ++x, alpha += buffer.bytesPerPixel) {
+      if (*alpha != 255 && !(keepsHoles && *alpha == 0)) return true;
+    }
+  }
+  return false;
+}
+
 Result EncodeImageData(const CPixelBuffer& buffer, EImageFileFormat format, int quality, int densityUnit,
                        std::vector<std::byte>& bytes) try {
   if (!PixelBufferHasData(buffer)) return QV_E_INVALIDARG;

@@ -55,6 +55,9 @@ Result DecodeImageData(CPixelBuffer& buffer, EImageFileFormat format, std::span<
 // read; an extension that isn't an image's is QV_E_UNSUPPORTED and leaves `format` alone.
 Result DecodeImageFile(CPixelBuffer& buffer, EImageFileFormat* format, std::u16string_view path);
 
+// Whether the picture has transparency that a file of the format doesn't give back.
+bool LosesTransparency(const CPixelBuffer& buffer, EImageFileFormat format);
+
 // Turns the buffer's picture into an image file's bytes. A quality below 0 is the codec's default; a density
 // unit of 1 stores the resolution per inch, 2 per centimetre, any other none. `bytes` changes only on
 // success.

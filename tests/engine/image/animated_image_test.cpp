@@ -152,6 +152,17 @@ TEST_F(AnimatedImage, IsReadAnewOnceAFrameHasChanged) {
   EXPECT_NE(LoadRoot<CAnmImage>(file), second);
 }
 
+// A host may hold its scene in a variable that goes after everything that was made later.
+CPointer<CAnmImage> heldUntilExit;
+
+TEST_F(AnimatedImage, CanBeHeldUntilTheProcessEnds) {
+  const auto run = [&] {
+    heldUntilExit = LoadRoot<CAnmImage>(MakeFile({}, {}, {}, Linked(path)));
+    exit(static_cast<int>(heldUntilExit->Frames.size()));
+  };
+  EXPECT_EXIT(run(), testing::ExitedWithCode(3), "");
+}
+
 TEST_F(AnimatedImage, KeepsItsLinkWithoutTheFile) {
   for (const std::u16string_view link : {u"D:\\films\\walk.gif", u"walk.gif"}) {
     const CPointer<CAnmImage> loaded = LoadRoot<CAnmImage>(MakeFile({}, {}, {}, Linked(link)));

@@ -27,13 +27,14 @@ TEST(OlderMaterialControls, WriteTheirOldLayoutsAndPlayAfterALoad) {
   layer->ShareTimes = {0.5f, 1000.5f};
   layer->ShareWeights = {{0}, {1}};
   EXPECT_TRUE(SavesAs(layer, Pack(2, 1, List(List(0.f), List(1.f)), 0, List(0.5f, 1000.5f))));
+  layer->Frequency = fade->Frequency;
   ASSERT_EQ(layer->AddChannel(fade), QV_S_OK);
 
   const auto material = Animate<CStandardMaterial>(layer, 0);
   ASSERT_EQ(material->AddControl(uv), QV_S_OK);
   const auto loaded = SaveAndLoad(material.Get());
   ASSERT_TRUE(loaded);
-  ASSERT_EQ(loaded->ApplyControls(500.5f), QV_S_OK);
+  ASSERT_EQ(loaded->ApplyControls(250.25f), QV_S_OK);
   EXPECT_EQ(loaded->Opacity, 0.5f);
   EXPECT_EQ(loaded->TexUvTranslate[TT_DiffuseBlend], (CVector2{1, 2}));
 }

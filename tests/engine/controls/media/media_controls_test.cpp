@@ -157,7 +157,12 @@ TEST(AnmImageControl, DrawsTheFrameOfATimeAlsoAfterALoadAndAClone) {
   for (const auto& [time, value] : {std::pair{50, 5}, {2000, 20}, {299, 10}, {-20, 5}, {300, 20}, {100, 10}})
     EXPECT_EQ(drawnAt(texture, time), value) << time;
 
+  control->Repeat = ERepeatType::RT_CYCLE;
+  for (const auto& [time, value] : {std::pair{299, 10}, {300, 20}, {399, 20}, {401, 10}, {700, 5}})
+    EXPECT_EQ(drawnAt(texture, time), value) << time;
   control->Repeat = ERepeatType::RT_WRAP;
+  for (const auto& [time, value] : {std::pair{349, 20}, {350, 5}, {650, 20}, {450, 10}})
+    EXPECT_EQ(drawnAt(texture, time), value) << time;
   PointerMap map;
   CPointer<CBase> clone;
   ASSERT_EQ(texture->CloneWithMap(clone, map), QV_S_OK);
@@ -303,6 +308,11 @@ TEST(CameraControl, ScalesTheTimeOfTheViewVolumeAlone) {
   ASSERT_EQ(control->AssignTo(assigned, released), QV_S_OK);
   EXPECT_EQ(assigned->Values, expected);
   control->Active = false;
+  camera->WorldEyeUp = {1, 0, 0};
+  camera->FrustumFov = 1;
+  ASSERT_EQ(camera->ApplyControls(0), QV_S_OK);
+  EXPECT_EQ(camera->WorldEyeUp, Vector::UNIT_X) << "it turns with the camera alone";
+  EXPECT_EQ(camera->FrustumFov, 4);
   CPointer<CBase> copy;
   ASSERT_EQ(control->CreateCopy(copy), QV_S_OK);
   EXPECT_EQ(CCameraValues::Of(*Animate<CCamera>(static_cast<CControl*>(copy.Get()), 0)),
