@@ -40,6 +40,7 @@ Result CTriMesh::RestoreVertices() {
 Result CTriMesh::ApplyControls(Time time) try {
   NormalUpdated = false;
   WorldXYZUpdated = false;
+  ReCaculateNormal = false;
   if (const Result result = RestoreVertices(); result.Failed()) return result;
   if (const Result result = CGeometry::ApplyControls(time); result.Failed()) return result;
   MoveToWorld();
@@ -51,10 +52,13 @@ Result CTriMesh::ApplyControls(Time time) try {
 
 void CTriMesh::UpdateNormals() {
   if (WorldNormal.empty() || NormalUpdated) return;
-  if (const CTriMeshData* data = GetMeshData(static_cast<size_t>(std::max(CurrLod, 0)));
-      data && ReCaculateNormal) {
+  const CTriMeshData* data = GetMeshData(static_cast<size_t>(std::max(CurrLod, 0)));
+  if (data && ReCaculateNormal) {
+    MoveToWorld();
     ComputeNormals(WorldXYZ, data->XYZTriIndex, data->NormalTriIndex, WorldNormal);
     ReCaculateNormal = false;
+  } else {
+    TurnNormals(WorldNormal, WorldMatrix);
   }
   NormalUpdated = true;
 }
