@@ -212,7 +212,7 @@ Result CBoneSkinControl::ApplyControls(Time) {
 }
 
 Result CBoneSkinControl::Skin(CGeometry& mesh) {
-  const auto lod = static_cast<size_t>(std::max(mesh.CurrLod, 0));
+  const size_t lod = mesh.GetShownLevel();
   if (lod >= SkinWeightSet.size()) return QV_S_FALSE;
 
   const bool inWorld = mesh.WorldXYZUpdated;

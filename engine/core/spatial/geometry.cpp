@@ -148,6 +148,11 @@ Result CGeometry::CollectChildBounds(CBound& bound, bool skipHidden) {
   return QV_S_OK;
 }
 
+size_t CGeometry::GetShownLevel() const {
+  const size_t level = static_cast<size_t>(std::max(CurrLod, 0));
+  return GeometryDataList.empty() ? 0 : std::min(level, GeometryDataList.size() - 1);
+}
+
 void CGeometry::MoveToWorld() {
   if (WorldXYZUpdated) return;
   const CMatrix4 world = WorldMatrix;

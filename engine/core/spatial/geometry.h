@@ -45,6 +45,9 @@ class CGeometry : public Stored<CGeometry, CSpatial, "CGeometry", 2, 5> {
   Result ComputeBoundingBox() override;
   Result CollectChildBounds(CBound& bound, bool skipHidden) override;
 
+  // CurrLod, or the coarsest level of detail that there is.
+  size_t GetShownLevel() const;
+
   Result SetGeometryData(CGeometryData* data) { return SetPart(GeometryData, data); }
   Result ResizeWorldXYZ(size_t count) { return WorldXYZ.Set(count); }
 

@@ -23,6 +23,12 @@ class TriMesh : public RandomMath {
     return *data;
   }
 
+  void ExpectPositions(const CGeometryData& data) {
+    ASSERT_EQ(mesh->WorldXYZ.size(), data.XYZ.size());
+    for (size_t i = 0; i < data.XYZ.size(); ++i)
+      EXPECT_EQ(mesh->WorldXYZ[i], Vec3TransformCoord(data.XYZ[i], mesh->WorldMatrix));
+  }
+
   CPointer<CTriMesh> mesh = MakeObject<CTriMesh>();
 };
 
@@ -47,6 +53,24 @@ TEST_F(TriMesh, NormalsStayUprightWhileItTurns) {
   mesh->WorldMatrix = CMatrix4::ZERO;
   ASSERT_EQ(mesh->ApplyControls(0), QV_S_OK);
   EXPECT_EQ(mesh->WorldNormal, data.Normal);
+}
+
+TEST_F(TriMesh, EveryFrameShowsALevelOfDetailAfresh) {
+  const CGeometryData &fine = AddLevel(9, 9), &coarse = AddLevel(5, 0);
+  mesh->WorldMatrix.SetTranslation({1, 2, 3});
+  for (const int32_t level : {0, 1, 2, 2, 0, 1, -1}) {
+    SCOPED_TRACE(level);
+    mesh->CurrLod = level;
+    ASSERT_EQ(mesh->ApplyControls(0), QV_S_OK);
+    const CGeometryData& shown = level > 0 ? coarse : fine;
+    ExpectPositions(shown);
+    EXPECT_EQ(mesh->WorldNormal.size(), shown.Normal.size());
+  }
+
+  mesh->GeometryDataList.clear();
+  const CBuffer<Vector> left = mesh->WorldXYZ;
+  ASSERT_EQ(mesh->ApplyControls(0), QV_S_OK);
+  EXPECT_EQ(mesh->WorldXYZ, left);
 }
 
 }  // namespace
