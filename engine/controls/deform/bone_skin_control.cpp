@@ -144,10 +144,10 @@ Result CBoneSkinControl::PostLoad(const CLoadContext& context) {
 }
 
 void CBoneSkinControl::PrepareSkin() {
-  if (BoneXForm.empty()) {
-    for (size_t bone = 0; bone < std::min(BonePose.size(), SkinPose.size()); ++bone)
-      BoneXForm.push_back(MatrixMultiply(SkinPose[bone], MatrixInverse(BonePose[bone])));
-  }
+  const size_t posed = std::min(BonePose.size(), SkinPose.size());
+  BoneXForm.resize(std::max(BoneXForm.size(), posed));
+  for (size_t bone = 0; bone < posed; ++bone)
+    BoneXForm[bone] = MatrixMultiply(SkinPose[bone], MatrixInverse(BonePose[bone]));
   for (SkinWeights& set : SkinWeightSet) set.ChangeEach(SortInfluences);
 }
 
