@@ -228,6 +228,7 @@ Result CBoneSkinControl::Skin(CGeometry& mesh) {
   SkinPositions(mesh.WorldXYZ, SkinWeightSet[lod], BoneMatrix, unskinned);
   mesh.WorldXYZUpdated = true;
   mesh.ReCaculateNormal = true;
+  mesh.IsDynamic = true;
   return QV_S_OK;
 }
 

@@ -120,8 +120,7 @@ void CGeometry::ListDataControlled(DataCollector& collector) {
 
 Result CGeometry::ComputeBoundingBox() {
   if (!IsDynamic) {
-    const bool hasData = !GeometryDataList.empty() && GeometryDataList[0];
-    WorldBound = hasData ? GeometryDataList[0]->Bound.Transformed(WorldMatrix) : CBound();
+    WorldBound = BoundData();
     return QV_S_OK;
   }
   std::optional<CBoundingBox::CornerPoints> corners;
@@ -137,6 +136,11 @@ Result CGeometry::ComputeBoundingBox() {
   return QV_S_OK;
 }
 
+CBound CGeometry::BoundData() const {
+  const bool hasData = !GeometryDataList.empty() && GeometryDataList[0];
+  return hasData ? GeometryDataList[0]->Bound.Transformed(WorldMatrix) : CBound();
+}
+
 void CGeometry::BoundWorldXYZ(CBound& bound) const {
   if (WorldXYZ.IsDeferred()) bound.SetEmpty();  // all at the origin
   else bound.SetFromPoints(WorldXYZ);
@@ -145,6 +149,7 @@ void CGeometry::BoundWorldXYZ(CBound& bound) const {
 Result CGeometry::CollectChildBounds(CBound& bound, bool skipHidden) {
   if (skipHidden && IsHide) return QV_S_FALSE;
   BoundWorldXYZ(bound);
+  if (!WorldXYZUpdated) bound.Merge(BoundData());  // no evaluation fills them where no control asks for them
   return QV_S_OK;
 }
 

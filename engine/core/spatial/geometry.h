@@ -72,6 +72,7 @@ class CGeometry : public Stored<CGeometry, CSpatial, "CGeometry", 2, 5> {
 
  private:
   void TransferInlineData(Record& record);
+  CBound BoundData() const;  // at rest, in the world
   void BoundWorldXYZ(CBound& bound) const;
 };
 

@@ -73,5 +73,16 @@ TEST_F(TriMesh, EveryFrameShowsALevelOfDetailAfresh) {
   EXPECT_EQ(mesh->WorldXYZ, left);
 }
 
+TEST_F(TriMesh, IsBoundedWhereNothingEvaluatesIt) {
+  const CGeometryData& data = AddLevel(9, 9);
+  ASSERT_EQ(mesh->ResizeWorldXYZ(data.XYZ.size()), QV_S_OK);
+  for (const CPointer<CTriMesh>& each : {mesh, SaveAndLoad<CTriMesh>(mesh)}) {
+    each->WorldMatrix.SetTranslation({10, 0, 0});
+    CBound bound;
+    EXPECT_EQ(each->CollectChildBounds(bound, false), QV_S_OK);
+    EXPECT_EQ(bound, data.Bound.Transformed(each->WorldMatrix));
+  }
+}
+
 }  // namespace
 }  // namespace QV::Testing
