@@ -144,10 +144,10 @@ Result CBoneSkinControl::PostLoad(const CLoadContext& context) {
 }
 
 void CBoneSkinControl::PrepareSkin() {
-  if (BoneXForm.empty()) {
-    for (size_t bone = 0; bone < std::min(BonePose.size(), SkinPose.size()); ++bone)
-      BoneXForm.push_back(MatrixMultiply(SkinPose[bone], MatrixInverse(BonePose[bone])));
-  }
+  const size_t posed = std::min(BonePose.size(), SkinPose.size());
+  BoneXForm.resize(std::max(BoneXForm.size(), posed));
+  for (size_t bone = 0; bone < posed; ++bone)
+    BoneXForm[bone] = MatrixMultiply(SkinPose[bone], MatrixInverse(BonePose[bone]));
   for (SkinWeights& set : SkinWeightSet) set.ChangeEach(SortInfluences);
 }
 
@@ -212,7 +212,7 @@ Result CBoneSkinControl::ApplyControls(Time) {
 }
 
 Result CBoneSkinControl::Skin(CGeometry& mesh) {
-  const auto lod = static_cast<size_t>(std::max(mesh.CurrLod, 0));
+  const size_t lod = mesh.GetShownLevel();
   if (lod >= SkinWeightSet.size()) return QV_S_FALSE;
 
   const bool inWorld = mesh.WorldXYZUpdated;
@@ -228,6 +228,7 @@ Result CBoneSkinControl::Skin(CGeometry& mesh) {
   SkinPositions(mesh.WorldXYZ, SkinWeightSet[lod], BoneMatrix, unskinned);
   mesh.WorldXYZUpdated = true;
   mesh.ReCaculateNormal = true;
+  mesh.IsDynamic = true;
   return QV_S_OK;
 }
 

@@ -27,7 +27,7 @@ class CBoneSkinControl : public Stored<CBoneSkinControl, CDataControl, "CBoneSki
   bool HasContent() override { return !ReferenceBone.empty() || CDataControl::HasContent(); }
   Result PostLoad(const CLoadContext& context) override;
 
-  // Once the poses and weights are set: fills an empty BoneXForm, and puts the strongest weights first.
+  // Whenever poses or weights were set: computes BoneXForm, and puts the strongest weights first.
   void PrepareSkin();
 
   Result UpdateControls(Time time) override;

@@ -29,10 +29,7 @@ Result CConnectControl::ApplyControls(Time time) {
     if (!ConnectData) return QV_S_FALSE;
     if (ConnectData->Mesh0 == &mesh) ConnectData->TimeState0.value = time;
     if (ConnectData->Mesh1 == &mesh) ConnectData->TimeState1.value = time;
-    if (mesh.ReCaculateNormal && !mesh.NormalUpdated) {
-      mesh.MoveToWorld();  // as the mesh itself does before it renews its normals
-      mesh.UpdateNormals();
-    }
+    mesh.UpdateNormals();
     return ConnectData->ApplyControls(time);
   });
 }

@@ -72,13 +72,13 @@ Result CConnectData::ResolveOwnNames(NameFinder& finder) {
 
 Result CConnectData::ApplyControls(Time time) {
   if (TimeState0.value != time || TimeState1.value != time || !Mesh0 || !Mesh1) return QV_S_FALSE;
+  ResetTimeStates();  // also where the seam stays open: the next evaluation may be at the same time
   if (Mesh0->CurrLod != 0 || Mesh1->CurrLod != 0 || !FitsMeshes()) return QV_S_FALSE;
   Mesh0->MoveToWorld();
   Mesh1->MoveToWorld();
   if (ConnectDirectly) CopyPositions();
   else AveragePositions();
   WeldNormals();
-  ResetTimeStates();
   return QV_S_OK;
 }
 

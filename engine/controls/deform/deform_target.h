@@ -13,7 +13,8 @@ Result WithTarget(const CControl& control, Work work) {
   return target ? work(*target) : QV_S_FALSE;
 }
 
-// Has a control's geometry take its bound from the deformed vertices.
+// Has a control's geometry take its bound from the deformed vertices. Clips and switchers don't update their
+// sources, so ApplyControls has to say it too.
 inline Result MarkTargetDynamic(const CControl& control) {
   return WithTarget<CGeometry>(control, [](CGeometry& geometry) {
     geometry.IsDynamic = true;

@@ -116,6 +116,7 @@ Result CFFDControl::ApplyControls(Time) {
   if (!HasWork()) return QV_S_OK;
   return WithTarget<CGeometry>(*this, [this](CGeometry& mesh) {
     BendPositions(mesh.WorldXYZ, VertexWeight, PlacePoints());
+    mesh.IsDynamic = true;
     return QV_S_OK;
   });
 }

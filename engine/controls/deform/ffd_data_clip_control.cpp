@@ -23,7 +23,10 @@ Result CFFDDataClipControl::ApplyControls(Time time) {
   const Time local = MapRepeatTime(time);
   const CClipKey* clip = FollowClip(local);
   const CFFDDataControl* source = clip ? GetSource(*clip) : nullptr;
-  if (!source) return QV_S_FALSE;
+  if (!source) {
+    CurrentPoints.value.clear();
+    return QV_S_FALSE;
+  }
   if (const Result result = ApplyClip(*clip, local); result.Failed()) return result;
   CurrentPoints = source->CurrentPoints.value;
   return QV_S_OK;

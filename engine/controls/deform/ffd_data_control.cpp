@@ -49,9 +49,11 @@ Result CFFDDataControl::ApplyControls(Time time) {
   if (!Object) return QV_E_INVALIDARG;
   const Time local = MapRepeatTime(time);
   const auto keys = FindKeysAround(local, ControlKeys, LastIndex);
-  if (!keys || local < ControlKeys[0].Time) return QV_S_FALSE;
-
   ControlPoints& points = CurrentPoints;
+  if (!keys || local < ControlKeys[0].Time) {
+    points.clear();
+    return QV_S_FALSE;
+  }
   points = keys.Previous->Points;  // those that the next key lacks are held
   const float fraction = keys.Eased();
   for (size_t i = 0; i < std::min(points.size(), keys.Next->Points.size()); ++i)

@@ -22,7 +22,7 @@ class CFFDDataControl : public Stored<CFFDDataControl, CDataControl, "CFFDDataCo
 
   std::vector<CFFDKey> ControlKeys;  // in the order of their times
   int32_t LastIndex = 0;
-  Personal<ControlPoints> CurrentPoints;  // of the last evaluation that gave any
+  Personal<ControlPoints> CurrentPoints;  // of the last evaluation; none ahead of the first key
 
   void Transfer(Record& record) override;
   void ForEachPart(Parts& parts) override;

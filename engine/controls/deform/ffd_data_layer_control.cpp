@@ -28,17 +28,19 @@ Result CFFDDataLayerControl::ApplyControls(Time time) {
   if (ChannelList.empty()) return QV_S_OK;
   const Time local = ScaleTime(time);
   std::array<CVector3<float>, 4> sums{};
+  size_t count = 0;  // of the sums, once a channel has added to them
   for (size_t index = 0; index < ChannelList.size(); ++index) {
     CFFDDataControl* channel = ChannelList[index];
     if (!channel) continue;
     if (const Result result = channel->ApplyControls(local); result.Failed()) return result;
     const auto keys = FindWeight(index, local);
-    if (!keys) continue;
-    const float weight = keys.Between(&CWeightKey::Weight, keys.Eased());
     const ControlPoints& points = channel->CurrentPoints;
+    if (!keys || points.empty()) continue;
+    count = sums.size();
+    const float weight = keys.Between(&CWeightKey::Weight, keys.Eased());
     for (size_t i = 0; i < std::min(sums.size(), points.size()); ++i) sums[i] += points[i] * weight;
   }
-  CurrentPoints.value.assign(sums.begin(), sums.end());
+  CurrentPoints.value.assign(sums.data(), sums.data() + count);
   return QV_S_OK;
 }
 

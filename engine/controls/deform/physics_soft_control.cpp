@@ -81,6 +81,7 @@ void CPhysicsSoftControl::MoveVertices(CGeometry& mesh, size_t known, Position p
   }
   mesh.MoveToWorld();
   mesh.ReCaculateNormal = true;
+  mesh.IsDynamic = true;
 }
 
 Result CPhysicsSoftControl::ShowRecording(CGeometry& mesh, Time time) {

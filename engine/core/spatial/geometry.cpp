@@ -120,8 +120,7 @@ void CGeometry::ListDataControlled(DataCollector& collector) {
 
 Result CGeometry::ComputeBoundingBox() {
   if (!IsDynamic) {
-    const bool hasData = !GeometryDataList.empty() && GeometryDataList[0];
-    WorldBound = hasData ? GeometryDataList[0]->Bound.Transformed(WorldMatrix) : CBound();
+    WorldBound = BoundData();
     return QV_S_OK;
   }
   std::optional<CBoundingBox::CornerPoints> corners;
@@ -137,6 +136,11 @@ Result CGeometry::ComputeBoundingBox() {
   return QV_S_OK;
 }
 
+CBound CGeometry::BoundData() const {
+  const bool hasData = !GeometryDataList.empty() && GeometryDataList[0];
+  return hasData ? GeometryDataList[0]->Bound.Transformed(WorldMatrix) : CBound();
+}
+
 void CGeometry::BoundWorldXYZ(CBound& bound) const {
   if (WorldXYZ.IsDeferred()) bound.SetEmpty();  // all at the origin
   else bound.SetFromPoints(WorldXYZ);
@@ -145,13 +149,23 @@ void CGeometry::BoundWorldXYZ(CBound& bound) const {
 Result CGeometry::CollectChildBounds(CBound& bound, bool skipHidden) {
   if (skipHidden && IsHide) return QV_S_FALSE;
   BoundWorldXYZ(bound);
+  if (!WorldXYZUpdated) bound.Merge(BoundData());  // no evaluation fills them where no control asks for them
   return QV_S_OK;
+}
+
+size_t CGeometry::GetShownLevel() const {
+  const size_t level = static_cast<size_t>(std::max(CurrLod, 0));
+  return GeometryDataList.empty() ? 0 : std::min(level, GeometryDataList.size() - 1);
 }
 
 void CGeometry::MoveToWorld() {
   if (WorldXYZUpdated) return;
   const CMatrix4 world = WorldMatrix;
-  for (CVector3<float>& point : WorldXYZ) point = Vec3TransformCoord(point, world);
+  for (CVector3<float>& point : WorldXYZ) {  // as Vec3TransformCoord, with all coordinates at once
+    PlatformMath::Float4 moved = PlatformMath::MultiplyRow({point.x, point.y, point.z, 1}, world.m);
+    if (moved[3] != 1) moved /= moved[3];
+    point = {moved[0], moved[1], moved[2]};
+  }
   WorldXYZUpdated = true;
 }
 

@@ -45,6 +45,9 @@ class CGeometry : public Stored<CGeometry, CSpatial, "CGeometry", 2, 5> {
   Result ComputeBoundingBox() override;
   Result CollectChildBounds(CBound& bound, bool skipHidden) override;
 
+  // CurrLod, or the coarsest level of detail that there is.
+  size_t GetShownLevel() const;
+
   Result SetGeometryData(CGeometryData* data) { return SetPart(GeometryData, data); }
   Result ResizeWorldXYZ(size_t count) { return WorldXYZ.Set(count); }
 
@@ -69,6 +72,7 @@ class CGeometry : public Stored<CGeometry, CSpatial, "CGeometry", 2, 5> {
 
  private:
   void TransferInlineData(Record& record);
+  CBound BoundData() const;  // at rest, in the world
   void BoundWorldXYZ(CBound& bound) const;
 };
 

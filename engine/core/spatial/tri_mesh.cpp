@@ -7,6 +7,15 @@
 #include "engine/core/record.h"
 
 namespace QV {
+namespace {
+
+Result Restore(CGeometry::WorldVertices& vertices, const CBuffer<CVector3<float>>& stored) {
+  if (!stored.empty()) return vertices.Set(stored.size(), stored.data());
+  vertices.Clear();
+  return QV_S_OK;
+}
+
+}  // namespace
 
 void CTriMesh::Transfer(Record& record) {
   CGeometry::Transfer(record);
@@ -30,16 +39,15 @@ CTriMeshData* CTriMesh::GetMeshData(size_t index) const {
 }
 
 Result CTriMesh::RestoreVertices() {
-  const size_t lod = static_cast<size_t>(std::max(CurrLod, 0));
-  const CGeometryData* data = lod < GeometryDataList.size() ? GeometryDataList[lod].Get() : nullptr;
+  const CGeometryData* data = GeometryDataList.empty() ? nullptr : GeometryDataList[GetShownLevel()].Get();
+  WorldXYZUpdated = NormalUpdated = !data;  // without a level they are as the host has left them
   if (!data) return QV_S_FALSE;
-  if (const Result result = WorldXYZ.Set(data->XYZ.size(), data->XYZ.data()); result.Failed()) return result;
-  return WorldNormal.Set(data->Normal.size(), data->Normal.data());
+  const Result result = Restore(WorldXYZ, data->XYZ);
+  return result.Failed() ? result : Restore(WorldNormal, data->Normal);
 }
 
 Result CTriMesh::ApplyControls(Time time) try {
-  NormalUpdated = false;
-  WorldXYZUpdated = false;
+  ReCaculateNormal = false;
   if (const Result result = RestoreVertices(); result.Failed()) return result;
   if (const Result result = CGeometry::ApplyControls(time); result.Failed()) return result;
   MoveToWorld();
@@ -51,10 +59,13 @@ Result CTriMesh::ApplyControls(Time time) try {
 
 void CTriMesh::UpdateNormals() {
   if (WorldNormal.empty() || NormalUpdated) return;
-  if (const CTriMeshData* data = GetMeshData(static_cast<size_t>(std::max(CurrLod, 0)));
-      data && ReCaculateNormal) {
+  const CTriMeshData* data = GetMeshData(GetShownLevel());
+  if (data && ReCaculateNormal) {
+    MoveToWorld();
     ComputeNormals(WorldXYZ, data->XYZTriIndex, data->NormalTriIndex, WorldNormal);
     ReCaculateNormal = false;
+  } else {
+    TurnNormals(WorldNormal, WorldMatrix);
   }
   NormalUpdated = true;
 }

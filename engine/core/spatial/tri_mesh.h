@@ -17,10 +17,11 @@ class CTriMesh : public Stored<CTriMesh, CGeometry, "CTriMesh", 2, 5> {
   CTriMeshData* GetMeshData(size_t index) const;
 
   // Starts from the vertices of the level of detail that is shown, lets the controls work on them, then moves
-  // them into the world and renews the normals, so far as no control has done that.
+  // them and the normals into the world, so far as no control has done that.
   Result ApplyControls(Time time) override;
 
-  // Renews the normals from WorldXYZ where ReCaculateNormal asks for it, once in an evaluation.
+  // Takes the normals into the world, once in an evaluation: those of the data, or new ones from WorldXYZ
+  // where a control has set ReCaculateNormal.
   void UpdateNormals();
 
  protected:

@@ -1,6 +1,8 @@
 #include "engine/core/spatial/tri_mesh_data.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
 
 #include "engine/core/animation/data_collector.h"
 #include "engine/core/member_visitor.h"
@@ -8,6 +10,39 @@
 #include "engine/core/record.h"
 
 namespace QV {
+namespace {
+
+using PlatformMath::Float4;
+using Axes = std::array<CVector3<float>, 3>;
+
+bool AreUnitAxes(const Axes& axes) {
+  const auto differ = [](float a, float b) { return std::abs(a - b) > 1e-5f; };
+  for (size_t i = 0; i < axes.size(); ++i) {
+    if (differ(axes[i].Dot(axes[i]), 1) || differ(axes[i].Dot(axes[(i + 1) % axes.size()]), 0)) return false;
+  }
+  return true;
+}
+
+// Gives vectors the length 1, four at a time. Those of length 0 stay as they are.
+void NormalizeAll(std::span<CVector3<float>> vectors) {
+  while (vectors.size() >= 4) {
+    const auto square = [&](size_t index) { return vectors[index].Dot(vectors[index]); };
+    const Float4 squares{square(0), square(1), square(2), square(3)};
+    const Float4 share = 1 / __builtin_ia32_sqrtps(squares == 0 ? Float4{1, 1, 1, 1} : squares);
+    float* values = &vectors[0].x;
+    const auto scale = [&](Float4 shares) {
+      PlatformMath::Store4(values, PlatformMath::Load4(values) * shares);
+      values += 4;
+    };
+    scale(__builtin_shufflevector(share, share, 0, 0, 0, 1));
+    scale(__builtin_shufflevector(share, share, 1, 1, 2, 2));
+    scale(__builtin_shufflevector(share, share, 2, 3, 3, 3));
+    vectors = vectors.subspan(4);
+  }
+  for (CVector3<float>& vector : vectors) vector.Normalize();
+}
+
+}  // namespace
 
 void ComputeNormals(std::span<const CVector3<float>> positions, std::span<const uint32_t> positionIndex,
                     std::span<const uint32_t> normalIndex, std::span<CVector3<float>> normals) {
@@ -25,6 +60,24 @@ void ComputeNormals(std::span<const CVector3<float>> positions, std::span<const 
   for (CVector3<float>& normal : normals) {
     if (const float length = normal.Length(); length != 0) normal *= 1.0f / length;
   }
+}
+
+void TurnNormals(std::span<CVector3<float>> normals, const CMatrix4& matrix) {
+  const CMatrix3 linear = Matrix4GetRotation3(matrix);
+  const CVector3<float> x = linear.Row(0), y = linear.Row(1), z = linear.Row(2);
+  Axes turned{y.Cross(z), z.Cross(x), x.Cross(y)};  // each stays normal to the other two
+  const float longest = std::max({turned[0].Length(), turned[1].Length(), turned[2].Length()});
+  if (longest == 0) return;
+  const float share = (x.Dot(turned[0]) < 0 ? -1 : 1) / longest;  // outside stays outside in a mirror
+  for (CVector3<float>& axis : turned) axis *= share;
+
+  const auto toRow = [](const CVector3<float>& axis) { return Float4{axis.x, axis.y, axis.z, 0}; };
+  const Float4 rows[]{toRow(turned[0]), toRow(turned[1]), toRow(turned[2])};
+  for (CVector3<float>& normal : normals) {
+    const Float4 sum = normal.x * rows[0] + normal.y * rows[1] + normal.z * rows[2];
+    normal = {sum[0], sum[1], sum[2]};
+  }
+  if (!AreUnitAxes(turned)) NormalizeAll(normals);
 }
 
 void CTriMeshData::Transfer(Record& record) {

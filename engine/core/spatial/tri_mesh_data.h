@@ -13,6 +13,9 @@ namespace QV {
 void ComputeNormals(std::span<const CVector3<float>> positions, std::span<const uint32_t> positionIndex,
                     std::span<const uint32_t> normalIndex, std::span<CVector3<float>> normals);
 
+// Keeps normals upright on their faces while a matrix turns, scales and mirrors those.
+void TurnNormals(std::span<CVector3<float>> normals, const CMatrix4& matrix);
+
 // The triangles over a geometry's vertices: three indices each into every array of attributes.
 class CTriMeshData : public Stored<CTriMeshData, CGeometryData, "CTriMeshData", 1, 0> {
  public:

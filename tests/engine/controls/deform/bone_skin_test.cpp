@@ -61,6 +61,24 @@ TEST_F(BoneSkin, TakesTheWeightsOfTheLevelOfDetail) {
   EXPECT_EQ(Evaluate(*mesh), (Points{{10, 0, 0}}));
 }
 
+TEST_F(BoneSkin, FollowsBonesThatAreAddedOrBoundAnew) {
+  Evaluate(*mesh);
+  const auto expectAsLoaded = [this](const Points& expected) {
+    skin->PrepareSkin();
+    EXPECT_THAT(Evaluate(*mesh), AreNear(expected));
+    EXPECT_EQ(SaveAndLoad(skin.Get())->BoneXForm, skin->BoneXForm);
+  };
+  skin->BonePose[1] = Shift(0, 12, 0);  // from where it has gone 10
+  expectAsLoaded({{1, 12, 3}, {6, 3, 43}, {7, 6, 3}, {1, 2, 103}, {6, 2, 53}, {1, 2, 103}});
+
+  skin->ReferenceBone.emplace_back(bones[0]);
+  skin->BonePose.push_back(Shift(6, 0, 0));
+  skin->SkinPose.emplace_back();
+  skin->SkinWeightSet[0] = {};
+  skin->SkinWeightSet[0].AddVertex({1}, {2});
+  expectAsLoaded({{6, 2, 3}, {1, 2, 103}, {1, 2, 103}, {1, 2, 103}, {1, 2, 103}, {1, 2, 103}});
+}
+
 TEST_F(BoneSkin, ComesAfterItsBonesAndFindsThemByName) {
   ASSERT_EQ(bones[0]->AddChild(bones[1]), QV_S_OK);
   bones[0]->Dirty = bones[1]->Dirty = true;

@@ -21,6 +21,8 @@ inline CPointer<CTriMesh> MakeMesh(const Points& positions) {
   if (positions.size() > 2) static_cast<void>(data->SetTriangleQuantity(positions.size() - 2));
   for (uint32_t corner = 0; corner < data->XYZTriIndex.size(); ++corner)
     data->XYZTriIndex[corner] = data->NormalTriIndex[corner] = corner / 3 + corner % 3;
+  static_cast<void>(data->ComputeVertexNormals());
+  data->UpdateBound();
   const auto mesh = MakeObject<CTriMesh>();
   static_cast<void>(mesh->SetSingleGeometryData(data));
   return mesh;

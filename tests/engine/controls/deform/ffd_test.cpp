@@ -40,7 +40,7 @@ TEST_F(Lattice, KeysAreBlendedInRepeatedTime) {
   EXPECT_FLOAT_EQ(XAt(*keys, 325), 2.25f);
   EXPECT_EQ(XAt(*keys, 5000), 9);
   EXPECT_EQ(keys->ApplyControls(99), QV_S_FALSE);
-  EXPECT_EQ(keys->CurrentPoints.value[0].x, 9);
+  EXPECT_TRUE(keys->CurrentPoints.value.empty());
 
   keys->Repeat = ERepeatType::RT_WRAP;
   keys->Frequency = 2;
@@ -111,6 +111,25 @@ TEST_F(Lattice, AtRestLeavesItsMeshAndBendsItTheSameAfterLoadingAndCloning) {
     ASSERT_TRUE(each);
     EXPECT_EQ(Evaluate(*each, 50), (Points{{-1, 0, -1}, {1.25f, 0, 0}, {0.625f, 0, 0.25f}}));
     EXPECT_EQ(Evaluate(*each, 0), flat);
+  }
+}
+
+TEST_F(Lattice, BendsItsMeshByTheTimeAlone) {
+  const Points flat{{-1, 0, -1}, {0.5f, 0, 0}, {0, 0, 0.25f}};
+  const auto mesh = MakeMesh(flat);
+  BindToLattice(*mesh, *lattice);
+  const auto layer = AddNew<CFFDDataLayerControl>(*lattice);
+  const auto clips = MakeObject<CFFDDataClipControl>();
+  ASSERT_EQ(clips->AddSource(MakeKeys({{100, 1}, {200, 2}}), false), QV_S_OK);
+  AddClip(*clips, 200, 0);
+  AddClip(*clips, 500, 7);
+  ASSERT_EQ(layer->AddChannel(clips), QV_S_OK);
+  layer->ChannelWeights[0].resize(1);
+
+  for (const Time time : {0, 350, 199, 400, 250, 350, 600, 299, 300}) {
+    const Points shown = Evaluate(*mesh, time);
+    EXPECT_EQ(shown, Evaluate(*SaveAndLoad(mesh.Get()), time)) << time;
+    EXPECT_EQ(shown == flat, time < 300 || time > 500) << time;
   }
 }
 

@@ -130,6 +130,9 @@ TEST_F(Deform, SoftBodyPlaysItsRecording) {
   EXPECT_EQ(Evaluate(*mesh, 25), expected);
   EXPECT_EQ(Evaluate(*CloneOf(*mesh), 25), expected);
 
+  EXPECT_EQ(mesh->ComputeBoundingBox(), QV_S_OK);  // as in a clip, which updates none of its sources
+  EXPECT_EQ(mesh->WorldBound.Maximum, (CVector3<float>{5, 1, 5}));
+
   soft->UpdateType = EUpdateType::UT_ListOnly;
   soft->XYZUpdate = {1, 2, -1};
   EXPECT_EQ(Evaluate(*mesh, 500), (Points{{0, 1, 5}, {20, 0, 5}, {0, 1, 5}}));
@@ -177,6 +180,7 @@ class Seam : public Deform {
 
 TEST_F(Seam, AveragesPositionsAndNormalsInTheWorld) {
   data->XYZIDs1 = {0, 1};
+  Weld();  // no frame differs from the first
   EXPECT_EQ(Weld(), (Points{{3, 0, 0}, {3, 0, 0}, {0, 3, 0}}));
   EXPECT_EQ(PositionsOf(*second), (Points{{3, 0, 0}, {3, 0, 0}, {3, 0, -3}}));
   EXPECT_THAT(first->WorldNormal[0], Near({0, 0.70711f, 0.70711f}));
@@ -215,6 +219,9 @@ TEST_F(Seam, StaysOpenUnlessAllFits) {
     fault();
     EXPECT_EQ(Weld(), triangle) << &fault - faults;
   }
+  second->CurrLod = 0;
+  Weld();
+  EXPECT_EQ(second->WorldXYZ[0], first->WorldXYZ[0]);
 }
 
 TEST_F(Seam, OrdersItsMeshesAndStaysSharedAfterLoadingAndCloning) {
