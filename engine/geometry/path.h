@@ -78,6 +78,7 @@ class CPath : public Stored<CPath, CSpatial, "CPath", 1, 3>, public CPathCurve {
   CVector3<float> PointAt(const Place& place) const;
   CVector3<float> WayAround(float length) const;
   Result UpAt(const Place& place, float length, CQuaternion& up) const;
+  void ClearComputed();
   void Drape();
   void PrepareControlFrames();
   void UpdateControlFrames();
