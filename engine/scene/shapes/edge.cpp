@@ -92,9 +92,10 @@ Result CEdge::ResetRuntimeCurves() try {
   return QV_E_OUTOFMEMORY;
 }
 
-// Leaves alone what controls made of the curves, although they have asked for a new start already.
+// Leaves alone what controls made of the curves, although they have asked for a new start already. It is here
+// that an edge without any starts again: evaluating a scene comes to each edge for its bound.
 Result CEdge::UpdateBound() {
-  if (RtCurves.size() != Curves.size()) {
+  if (RtCurves.size() != Curves.size() || (ReSync && !HasDataControls())) {
     if (const Result result = ResetRuntimeCurves(); result.Failed()) return result;
   }
   if (RecalculateBound) Bound = MakeCurveBound(RtCurves);

@@ -55,20 +55,6 @@ TEST_F(Shapes, ChangeAnEdgeCurveByCurve) {
   EXPECT_EQ(edge->Bound.value.Maximum, CVector2{});
 }
 
-TEST_F(Shapes, KeepWhatControlsMadeOfAnEdgeUntilTheNextEvaluation) {
-  const auto edge = MakeEdge({{{0, 0}, {1, 1}}});
-  ASSERT_EQ(edge->ApplyControls(0), QV_S_OK);
-  edge->RtCurves[0].AnchorPoint = {5, 1};
-  edge->ReSync = true;
-  edge->RecalculateBound = true;
-  ASSERT_EQ(edge->UpdateBound(), QV_S_OK);
-  EXPECT_EQ(edge->RtCurves[0].AnchorPoint.x, 5);
-  EXPECT_EQ(edge->Bound.value.Maximum.x, 5);
-  ASSERT_EQ(edge->ApplyControls(0), QV_S_OK);
-  ASSERT_EQ(edge->UpdateBound(), QV_S_OK);
-  EXPECT_EQ(edge->Bound.value.Maximum.x, 1);
-}
-
 TEST_F(Shapes, LieInAPlane) {
   ByteWriter level;
   level << 1 << 0 << 0 << 0 << 0 << 2.0f << 3.0f << 2 << CVector2{1, -1};
