@@ -55,6 +55,19 @@ TEST_F(Shapes, ChangeAnEdgeCurveByCurve) {
   EXPECT_EQ(edge->Bound.value.Maximum, CVector2{});
 }
 
+TEST_F(Shapes, HaveTheStartOfALineInTheirBound) {
+  const auto edge = MakeEdge({{{4, 0}, {6, 2}}});
+  edge->StartPoint = {0, -2};
+  ASSERT_EQ(edge->UpdateBound(), QV_S_OK);
+  EXPECT_EQ(edge->Bound.value.Minimum, (CVector2{0, -2}));
+  EXPECT_EQ(edge->Bound.value.Maximum, (CVector2{6, 2}));
+  edge->Curves = {{{0, -1}, {0, -1}}};  // a short line has no smaller bound than a point
+  edge->ReSync = true;
+  ASSERT_EQ(edge->UpdateBound(), QV_S_OK);
+  EXPECT_EQ(edge->Bound.value.Minimum, (CVector2{0, -2}));
+  EXPECT_EQ(edge->Bound.value.Radius, 1);
+}
+
 TEST_F(Shapes, LieInAPlane) {
   ByteWriter level;
   level << 1 << 0 << 0 << 0 << 0 << 2.0f << 3.0f << 2 << CVector2{1, -1};
