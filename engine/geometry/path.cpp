@@ -79,8 +79,10 @@ void CPath::SampleAsLoaded() {
   awaitsSamples = false;
   const bool converts = std::exchange(hasOldUps, false);
   const bool project = std::exchange(ProjectToTerrain, false), modified = Modified;
-  static_cast<void>(Update());
-  if (converts) {
+  if (Update() == QV_E_OUTOFMEMORY) {  // the next use tries again
+    awaitsSamples = true;
+    hasOldUps = converts;
+  } else if (converts) {
     for (CQuaternion& up : CtrlUp) up = {up.y, up.z, up.w, up.x};  // w was stored first
     ConvertLegacyUpRotations(CtrlUp, CtrlDir);
   }
@@ -132,6 +134,7 @@ void CPath::DescribeMembers(CMemberVisitor& visitor) {
 
 Result CPath::Update(int32_t first) try {
   if (hasOldUps) SampleAsLoaded();
+  if (hasOldUps) return QV_E_OUTOFMEMORY;
   awaitsSamples = false;
   if (CtrlXYZ.empty()) {
     ClearPath();
@@ -154,16 +157,23 @@ Result CPath::Update(int32_t first) try {
   }
   return result;
 } catch (const std::bad_alloc&) {
+  ClearComputed();
   return QV_E_OUTOFMEMORY;
 }
 
 void CPath::ClearPath() {
-  const auto clear = [](auto&... lists) { (lists.clear(), ...); };
-  clear(CtrlXYZ, CtrlUp, CubicX, CubicY, CubicZ, CtrlLocal, CtrlDir, LineNormal, CtrlWorldMatrix);
-  ClearSamples();
+  CtrlXYZ.clear();
+  CtrlUp.clear();
+  ClearComputed();
   awaitsSamples = hasOldUps = false;
-  LocalBound.SetEmpty();
   Modified = true;
+}
+
+void CPath::ClearComputed() {
+  const auto clear = [](auto&... lists) { (lists.clear(), ...); };
+  clear(CtrlLocal, CtrlDir, LineNormal, CtrlWorldMatrix);
+  ClearCurve();
+  LocalBound.SetEmpty();
 }
 
 // Of a closed path, the last control point of the curve is the first one again.
@@ -258,10 +268,12 @@ CQuaternion CPath::GetOrientation(const Vector& direction, const CQuaternion& up
   return MultiplyQuaternion(rotation, PathAxisRotation(axisIndex));
 }
 
-Result CPath::ApplyControls(Time time) {
+Result CPath::ApplyControls(Time time) try {
   if (const Result result = CSpatial::ApplyControls(time); result.Failed()) return result;
   UpdateControlFrames();
   return QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
 void CPath::UpdateControlFrames() {
@@ -292,13 +304,15 @@ Result CPath::ComputeBoundingBox() {
   return QV_S_OK;
 }
 
-Result CPath::CollectChildBounds(CBound& bound, bool skipHidden) {
+Result CPath::CollectChildBounds(CBound& bound, bool skipHidden) try {
   if (!Active || (skipHidden && IsHide)) return QV_S_FALSE;
   MakeSamples();
   std::vector<Vector> points = LineXYZ;
   for (Vector& point : points) point = Vec3TransformCoord(point, WorldMatrix);
   bound.SetFromPoints(points);
   return points.empty() ? QV_S_FALSE : QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
 }  // namespace QV

@@ -9,7 +9,8 @@
 namespace QV {
 
 // A curve in the scene along which objects move and turn. It can be draped over the terrain. Call Update when
-// control points or settings have changed. One that was loaded updates itself when it is first used.
+// control points or settings have changed. One that was loaded updates itself when it is first used, but lies
+// on the terrain only after a call.
 class CPath : public Stored<CPath, CSpatial, "CPath", 1, 3>, public CPathCurve {
  public:
   // Set for those who draw the path when its samples are new. Those of a copy are.
@@ -77,6 +78,7 @@ class CPath : public Stored<CPath, CSpatial, "CPath", 1, 3>, public CPathCurve {
   CVector3<float> PointAt(const Place& place) const;
   CVector3<float> WayAround(float length) const;
   Result UpAt(const Place& place, float length, CQuaternion& up) const;
+  void ClearComputed();
   void Drape();
   void PrepareControlFrames();
   void UpdateControlFrames();

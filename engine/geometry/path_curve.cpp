@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <new>
 #include <numeric>
 
 namespace QV {
@@ -79,7 +80,7 @@ CVector3<float> CPathCurve::EvaluateSpline(float controls) const {
   return {Evaluate(CubicX[i].Param, f), Evaluate(CubicY[i].Param, f), Evaluate(CubicZ[i].Param, f)};
 }
 
-Result CPathCurve::BuildSamples(size_t first, float spacing, size_t mostSamples) {
+Result CPathCurve::BuildSamples(size_t first, float spacing, size_t mostSamples) try {
   if (PathType == EPathType::PT_Linear) {
     return Sample(1, spacing, mostSamples,
                   [this](size_t i, float f) { return CtrlXYZ[i - 1] * (1 - f) + CtrlXYZ[i] * f; });
@@ -88,6 +89,16 @@ Result CPathCurve::BuildSamples(size_t first, float spacing, size_t mostSamples)
   SolveNaturalCubics(first);
   return Sample(1 / 11.0f, spacing, mostSamples,
                 [this](size_t i, float f) { return EvaluateSpline(static_cast<float>(i) + f - 1); });
+} catch (const std::bad_alloc&) {
+  ClearCurve();
+  return QV_E_OUTOFMEMORY;
+}
+
+void CPathCurve::ClearCurve() {
+  CubicX.clear();
+  CubicY.clear();
+  CubicZ.clear();
+  ClearSamples();
 }
 
 void CPathCurve::ClearSamples() {

@@ -36,12 +36,19 @@ struct CPathCurve {
 
   static constexpr size_t MOST_SAMPLES = size_t{1} << 18;
 
+  // Assigned as a whole, or not at all where memory runs out.
+  CPathCurve() = default;
+  CPathCurve(const CPathCurve&) = default;
+  CPathCurve(CPathCurve&&) = default;
+  CPathCurve& operator=(const CPathCurve& other) { return *this = CPathCurve(other); }
+  CPathCurve& operator=(CPathCurve&&) = default;
+
   size_t FirstControl() const { return IsClose ? 2 : 0; }
   size_t ControlCount() const;  // of those that the curve runs through
 
   // Control points before `first` are as they were at the last call. The spacing is that of the samples near
   // the first control point; they get denser from one control point to the next, as far as the limit allows.
-  // Fails, and leaves no samples, when the curve has no finite length.
+  // Fails, and leaves no samples, when the curve has no finite length or memory runs out.
   Result BuildSamples(size_t first, float spacing, size_t mostSamples = MOST_SAMPLES);
 
   // A place between two samples, or on one when both are the same.
@@ -57,9 +64,10 @@ struct CPathCurve {
   // The point after so many control points, with fractions; the spline's ends beyond them.
   CVector3<float> EvaluateSpline(float controls) const;
 
-  void ClearSamples();
+  void ClearCurve();  // all that BuildSamples computes
 
  private:
+  void ClearSamples();
   void SolveNaturalCubics(size_t first);
   size_t PartOf(float length) const;
   Result FinishLengths(float total);

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "engine/controls/transform/linked_objects.h"
+#include "engine/core/math/angle.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
@@ -37,6 +38,15 @@ CQuaternion OrientationOn(const CPath& path, const PathPlace& place, const CPath
   if (path.ProjectToTerrain)
     return FlatDirectionToRotation(place.Direction, place.Up, axis, key.FollowTerrain);
   return path.GetOrientation(place.Direction, place.Up, static_cast<size_t>(axis), true);
+}
+
+// Half a turn is as short one way as the other. It takes the same in each frame, whatever rounding says.
+CQuaternion TurnBetween(const CQuaternion& from, const CQuaternion& to, float weight) {
+  constexpr float roundingError = 1e-5f;
+  const float cosine = MultiplyQuaternion(ConjugateQuaternion(from), to).w;
+  if (std::abs(cosine) > roundingError) return QuaternionSlerp(from, to, weight);
+  const float a = CosF(weight * HALF_PI), b = SinF(weight * HALF_PI);
+  return {a * from.x + b * to.x, a * from.y + b * to.y, a * from.z + b * to.z, a * from.w + b * to.w};
 }
 
 }  // namespace
@@ -130,7 +140,7 @@ void CPathControl::FollowPath(const CPathKey& from, const CPathKey& to, float we
   if (from.Follow) startTurn = MultiplyQuaternion(OrientationOn(path, start, from), back);
   if (to.Follow) endTurn = nextPath ? MultiplyQuaternion(OrientationOn(*nextPath, end, to), back) : back;
 
-  TurnInPlace(*this, QuaternionSlerp(startTurn, endTurn, weight));
+  TurnInPlace(*this, TurnBetween(startTurn, endTurn, weight));
   WorldMatrix.SetTranslation(DivideVector3(LerpVector3(start.Point, end.Point, weight), ShareRatio));
   UpdateLocal();
 }

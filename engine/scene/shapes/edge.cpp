@@ -1,5 +1,6 @@
 #include "engine/scene/shapes/edge.h"
 
+#include <algorithm>
 #include <new>
 
 #include "engine/core/member_visitor.h"
@@ -8,8 +9,8 @@
 namespace QV {
 namespace {
 
-// Around the curves' control and anchor points; never empty where there are any.
-CBound2D MakeCurveBound(const std::vector<CEdge::EdgeCurve>& curves) {
+// Around the curves' control and anchor points and the start; never empty where there are curves.
+CBound2D MakePathBound(const CVector2& start, const std::vector<CEdge::EdgeCurve>& curves) {
   CBound2D bound;
   if (curves.empty()) return bound;
   CVector2 minimum = curves[0].ControlPoint, maximum = minimum;
@@ -17,8 +18,9 @@ CBound2D MakeCurveBound(const std::vector<CEdge::EdgeCurve>& curves) {
     minimum = MinVector(minimum, MinVector(control, anchor));
     maximum = MaxVector(maximum, MaxVector(control, anchor));
   }
-  bound.SetFromMinMax(minimum, maximum);
-  if (bound.Radius == 0) bound.Radius = 1;
+  const bool isPoint = minimum == maximum;
+  bound.SetFromMinMax(MinVector(minimum, start), MaxVector(maximum, start));
+  if (isPoint || bound.Radius == 0) bound.Radius = std::max(bound.Radius, 1.0f);
   return bound;
 }
 
@@ -92,12 +94,13 @@ Result CEdge::ResetRuntimeCurves() try {
   return QV_E_OUTOFMEMORY;
 }
 
-// Leaves alone what controls made of the curves, although they have asked for a new start already.
+// Leaves alone what controls made of the curves, although they have asked for a new start already. It is here
+// that an edge without any starts again: evaluating a scene comes to each edge for its bound.
 Result CEdge::UpdateBound() {
-  if (RtCurves.size() != Curves.size()) {
+  if (RtCurves.size() != Curves.size() || (ReSync && !HasDataControls())) {
     if (const Result result = ResetRuntimeCurves(); result.Failed()) return result;
   }
-  if (RecalculateBound) Bound = MakeCurveBound(RtCurves);
+  if (RecalculateBound) Bound = MakePathBound(RtStartPoint, RtCurves);
   RecalculateBound = false;
   return QV_S_OK;
 }

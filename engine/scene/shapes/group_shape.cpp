@@ -8,6 +8,20 @@
 #include "engine/core/record.h"
 
 namespace QV {
+namespace {
+
+// Around a shape and an instance's own edges. Those that aren't Modified lie where the shape's do.
+CBound MakeBound(const CShape& shape, const CShapeInstance& instance) {
+  CBound2D ownEdges;
+  for (const CPointer<CEdge>& edge : instance.InstanceEdges.value) {
+    if (edge && edge->Modified && edge->UpdateBound().Ok()) ownEdges.Merge(edge->Bound);
+  }
+  CBound bound = shape.Bound;
+  bound.Merge(shape.Bound2DTo3D(ownEdges));
+  return bound;
+}
+
+}  // namespace
 
 void CGroupShape::Transfer(Record& record) {
   CNode::Transfer(record);
@@ -124,6 +138,7 @@ Result CGroupShape::BuildInstanceEdges(size_t index) try {
     if (!copy || copy->References() > 1) copy = MakeObject<CEdge>();  // somebody still has the old one
     if (const Result result = edge->AssignTo(copy, released); result.Failed()) return result;
     if (const Result result = copy->ResetRuntimeCurves(); result.Failed()) return result;
+    copy->Modified = edge->HasDataControls();  // the shape's own lies elsewhere then
   }
   edges.resize(count);
   return QV_S_OK;
@@ -154,7 +169,7 @@ Result CGroupShape::ComputeBoundingBox() {
   for (const CPointer<CShapeInstance>& instance : ShapeInstances) {
     const CShape* shape = GetShownShape(instance);
     if (!shape) continue;
-    instance->WorldBound = shape->Bound.value.Transformed(instance->WorldMatrix);
+    instance->WorldBound = MakeBound(*shape, *instance).Transformed(instance->WorldMatrix);
     WorldBound.Merge(instance->WorldBound);
   }
   return QV_S_OK;
@@ -172,7 +187,7 @@ Result CGroupShape::CollectChildBounds(CBound& bound, bool skipHidden) {
   for (const CPointer<CShapeInstance>& instance : ShapeInstances) {
     const CShape* shape = GetShownShape(instance);
     if (!shape || (skipHidden && instance->IsHide)) continue;
-    all.Merge(shape->Bound.value.Transformed(instance->WorldMatrix));
+    all.Merge(MakeBound(*shape, *instance).Transformed(instance->WorldMatrix));
   }
   if (!all.IsEmpty()) bound = all;
   return QV_S_OK;
@@ -184,7 +199,8 @@ Result CGroupShape::ComputeBoundInFrame(const CMatrix4& frame, CBound& bound) {
   CBound all;
   for (const CPointer<CShapeInstance>& instance : ShapeInstances) {
     const CShape* shape = GetShownShape(instance);
-    if (shape) all.Merge(shape->Bound.value.Transformed(MatrixMultiply(instance->WorldMatrix, toFrame)));
+    if (shape)
+      all.Merge(MakeBound(*shape, *instance).Transformed(MatrixMultiply(instance->WorldMatrix, toFrame)));
   }
   if (!all.IsEmpty()) bound = all;
   return QV_S_OK;

@@ -1,6 +1,7 @@
 #include "engine/controls/deform/ffd_data_clip_control.h"
 #include "engine/controls/deform/ffd_data_layer_control.h"
-#include "engine/scene/shapes/shape_instance.h"
+#include "engine/scene/evaluation.h"
+#include "engine/scene/shapes/group_shape.h"
 #include "tests/engine/controls/deform/fixture.h"
 
 namespace QV::Testing {
@@ -175,6 +176,32 @@ TEST_F(Lattice, ShapeIsBentEdgeByEdgeInItsOwnSpace) {
   EXPECT_EQ(second->StartPoint, (CVector2{4, 8}));
   EXPECT_EQ(second->RtCurves.at(0).AnchorPoint, (CVector2{7, 7}));
   EXPECT_TRUE(first->Modified);
+}
+
+TEST_F(Lattice, BentShapeLiesWithinItsBounds) {
+  const auto group = MakeObject<CGroupShape>();
+  const auto shape = MakeObject<CShape>();
+  const auto instance = MakeObject<CShapeInstance>();
+  const auto edge = MakeObject<CEdge>();
+  edge->Curves = {{{1, 0}, {1, 1}}};
+  shape->Edges = {edge};
+  group->Shapes = {shape};
+  ASSERT_EQ(group->AddShapeInstance(instance), QV_S_OK);
+  instance->Inherited = false;
+  const auto control = AddNew<CShapeFFDControl>(*instance);
+  control->FFDData = lattice;
+  for (const float weight : {0, 3, 2}) control->VertexWeight.AddVertex({weight});
+  lattice->Bounding.SetFromMinMax({0, 0, 0}, {4, 0, 4});
+  lattice->CurrentPoints = {{0.5f, 0, 1}};
+
+  ASSERT_EQ(EvaluateScene(*group, 0), QV_S_OK);
+  CBound collected, framed;
+  ASSERT_EQ(group->CollectChildBounds(collected, true), QV_S_OK);
+  ASSERT_EQ(group->ComputeBoundInFrame({}, framed), QV_S_OK);
+  for (const CBound& bound : {instance->WorldBound, group->WorldBound, collected, framed}) {
+    EXPECT_EQ(bound.Minimum, CVector3<float>());
+    EXPECT_EQ(bound.Maximum, (CVector3<float>{6, 0, 12}));
+  }
 }
 
 TEST_F(Lattice, StoredLayouts) {

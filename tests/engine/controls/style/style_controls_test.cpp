@@ -3,6 +3,8 @@
 #include "engine/controls/style/color_controls.h"
 #include "engine/controls/style/fill_transform_controls.h"
 #include "engine/controls/style/shape_morph_controls.h"
+#include "engine/scene/evaluation.h"
+#include "engine/scene/shapes/group_shape.h"
 #include "engine/scene/shapes/line_style.h"
 #include "tests/engine/controls/data/stored_controls.h"
 #include "tests/engine/data/golden_records.h"
@@ -153,6 +155,42 @@ TEST(EdgeMorphControl, AddsItsShareInEachEvaluation) {
   ASSERT_EQ(edge->ApplyControls(500), QV_S_OK);
   EXPECT_EQ(edge->RtStartPoint, CVector2());
   EXPECT_EQ(second->MorphWeight.value, 0);
+}
+
+TEST(EdgeMorphControl, LeavesAnEdgeThatStartsAgain) {
+  const auto group = MakeObject<CGroupShape>();
+  const auto shape = MakeObject<CShape>();
+  const auto edge = MakeObject<CEdge>();
+  group->Shapes = {shape};
+  shape->Edges = {edge};
+  edge->Curves = {{{1, 0}, {1, 1}}};
+  Animate<CEdgeMorphControl>(*edge, CStyleWeight{0}, CStyleWeight{1})->Offsets = {{{8, 0}, {8, 0}}};
+  const auto expectX = [](const CEdge& evaluated, float x) {
+    EXPECT_EQ(evaluated.RtCurves.at(0).AnchorPoint.x, x);
+    EXPECT_EQ(evaluated.Bound.value.Maximum.x, x);
+  };
+  for (const Time time : {500, 1000}) {
+    ASSERT_EQ(EvaluateScene(*group, time), QV_S_OK);
+    expectX(*edge, time == 500 ? 5 : 9);
+  }
+
+  CPointer<CBase> copy;
+  ASSERT_EQ(edge->CreateCopy(copy), QV_S_OK);
+  auto& still = dynamic_cast<CEdge&>(*copy);
+  shape->Edges.emplace_back(&still);
+  edge->Controls = nullptr;
+  SceneOrder order;
+  ASSERT_EQ(order.Find(*group, 0), QV_S_OK);
+  ASSERT_EQ(order.Evaluate(0), QV_S_OK);
+  expectX(*edge, 1);
+  expectX(still, 1);
+
+  still.StartPoint = {0, 7};  // while a host keeps the order
+  ASSERT_EQ(still.SetCurve(0, {{2, 0}, {3, 0}}), QV_S_OK);
+  ASSERT_EQ(order.Evaluate(0), QV_S_OK);
+  expectX(still, 3);
+  EXPECT_EQ(still.RtStartPoint, still.StartPoint);
+  EXPECT_FALSE(still.ReSync);
 }
 
 TEST(GradientMorphControl, TakesTheTimeAsItIsAndShiftsTheColoursThatItLeadsTo) {

@@ -93,6 +93,33 @@ TEST(PathControl, TurnsItsTargetAlongThePath) {
   }
 }
 
+TEST(PathControl, ChangesTheAlignedAxisOneWayRound) {
+  const auto round = MakeObject<CPath>();
+  for (int i = 0; i < 9; ++i) {
+    const auto angle = static_cast<float>(i);
+    round->CtrlXYZ.push_back({100 * std::cos(angle), 100 * std::sin(angle), 10 * angle});
+  }
+  ASSERT_EQ(round->Update(), QV_S_OK);
+  using enum EAlignAxis;
+  for (const auto& [before, after] :
+       {std::pair(XAxis, ZAxis), {NXAxis, NZAxis}, {XAxis, NXAxis}, {YAxis, NYAxis}, {ZAxis, XAxis}}) {
+    Scene scene;
+    auto &from = scene.control->Keys[0], &to = scene.control->Keys[1];
+    from.RefPath = to.RefPath = round;
+    from.Follow = to.Follow = true;
+    from.AlignAxis = before;
+    to.AlignAxis = after;
+    CMatrix3 last;
+    for (Time time = 1000; time <= 2000; time += 10) {
+      ASSERT_EQ(scene.node->UpdateControls(time), QV_S_OK);
+      const CMatrix3 present = scene.node->WorldRotate;
+      for (int row = 0; row < 3 && time > 1000; ++row)
+        EXPECT_LT((present.Row(row) - last.Row(row)).Length(), 0.2f) << time;
+      last = present;
+    }
+  }
+}
+
 TEST(PathControl, LoadsOldLayouts) {
   for (const int minor : {0, 1}) {
     ByteWriter levels;

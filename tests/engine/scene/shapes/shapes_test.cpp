@@ -55,18 +55,17 @@ TEST_F(Shapes, ChangeAnEdgeCurveByCurve) {
   EXPECT_EQ(edge->Bound.value.Maximum, CVector2{});
 }
 
-TEST_F(Shapes, KeepWhatControlsMadeOfAnEdgeUntilTheNextEvaluation) {
-  const auto edge = MakeEdge({{{0, 0}, {1, 1}}});
-  ASSERT_EQ(edge->ApplyControls(0), QV_S_OK);
-  edge->RtCurves[0].AnchorPoint = {5, 1};
+TEST_F(Shapes, HaveTheStartOfALineInTheirBound) {
+  const auto edge = MakeEdge({{{4, 0}, {6, 2}}});
+  edge->StartPoint = {0, -2};
+  ASSERT_EQ(edge->UpdateBound(), QV_S_OK);
+  EXPECT_EQ(edge->Bound.value.Minimum, (CVector2{0, -2}));
+  EXPECT_EQ(edge->Bound.value.Maximum, (CVector2{6, 2}));
+  edge->Curves = {{{0, -1}, {0, -1}}};  // a short line has no smaller bound than a point
   edge->ReSync = true;
-  edge->RecalculateBound = true;
   ASSERT_EQ(edge->UpdateBound(), QV_S_OK);
-  EXPECT_EQ(edge->RtCurves[0].AnchorPoint.x, 5);
-  EXPECT_EQ(edge->Bound.value.Maximum.x, 5);
-  ASSERT_EQ(edge->ApplyControls(0), QV_S_OK);
-  ASSERT_EQ(edge->UpdateBound(), QV_S_OK);
-  EXPECT_EQ(edge->Bound.value.Maximum.x, 1);
+  EXPECT_EQ(edge->Bound.value.Minimum, (CVector2{0, -2}));
+  EXPECT_EQ(edge->Bound.value.Radius, 1);
 }
 
 TEST_F(Shapes, LieInAPlane) {
