@@ -9,8 +9,15 @@ namespace QV {
 // nothing left to write afterwards.
 class CParticleDataControl : public Stored<CParticleDataControl, CDataControl, "CParticleDataControl", 2, 0> {
  public:
-  // Each new control has a seed of its own; give it one to repeat a run.
+  // Each control has a seed of its own, a copy too; give it one to repeat a run.
   CRandom Random{static_cast<uint32_t>(KestID) * 2654435761u};
+
+  CParticleDataControl() = default;
+  CParticleDataControl(const CParticleDataControl& other) : Stored(other) {}
+  CParticleDataControl& operator=(const CParticleDataControl& other) {
+    Stored::operator=(other);
+    return *this;
+  }
 
   void Transfer(Record& record) override;
 

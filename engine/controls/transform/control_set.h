@@ -29,8 +29,9 @@ class CControlSet : public CTamor {
 
  protected:
   void NoteChange() { Modified = changed.value = true; }
+  void NoteNewTarget() { changed = true; }  // which isn't stored here
 
-  // Whether the members are others than at the last call.
+  // Whether the members, or the targets that were noted, are others than at the last call.
   bool TakeChange() { return std::exchange(changed.value, false); }
 
   Result RemapReferences(const PointerMap& map) override {

@@ -95,6 +95,13 @@ void CSpringControl::DescribeMembers(CMemberVisitor& visitor) {
   CRTSControl::DescribeMembers(visitor);
 }
 
+// The chains follow the targets.
+Result CSpringControl::SetTarget(CTamor* object) {
+  const Result result = CRTSControl::SetTarget(object);
+  if (result == QV_S_OK && SpringData) SpringData->NoteNewTarget();
+  return result;
+}
+
 Result CSpringControl::UpdateControls(Time time) {
   if (!Object) return CanEvaluate();
   if (!Active) {

@@ -28,6 +28,7 @@ class CSpringControl : public Stored<CSpringControl, CRTSControl, "CSpringContro
   void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
+  Result SetTarget(CTamor* object) override;
   Result UpdateControls(Time time) override;
   Time GetEndTime() const override { return TIME_ZERO; }
   bool DependsOnOtherObjects() const override { return true; }

@@ -5,6 +5,8 @@
 #include <limits>
 #include <utility>
 
+#include "engine/core/math/rounding.h"
+
 namespace QV {
 namespace {
 
@@ -254,14 +256,18 @@ CQuaternion ClosestAxisPermutation(const CQuaternion& q, CVector3<float>& k) {
 
 CQuaternion ClosestStretchRotation(CQuaternion stretch, CVector3<float>& factors) {
   auto& k = factors;
-  if (k.x == k.y && k.x == k.z) return ConjugateQuaternion(stretch);
-  if (k.x == k.y) return ClosestFreeRotation(stretch, CQuaternion::IDENTITY, k);
-  if (k.x == k.z) {
+  // Rounding sets equal factors a little apart, and then turns their axes at random.
+  const bool isTurned = !(stretch == CQuaternion::IDENTITY);
+  const float tolerance = isTurned ? ZERO_TOLERANCE * k.Length() : 0;
+  const auto areEqual = [tolerance](float a, float b) { return std::abs(a - b) <= tolerance; };
+  if (areEqual(k.x, k.y) && areEqual(k.x, k.z)) return ConjugateQuaternion(stretch);
+  if (areEqual(k.x, k.y)) return ClosestFreeRotation(stretch, CQuaternion::IDENTITY, k);
+  if (areEqual(k.x, k.z)) {
     constexpr CQuaternion TURN{ROOT_HALF, 0, 0, ROOT_HALF};
     std::swap(k.y, k.z);
     return ClosestFreeRotation(MultiplyQuaternion(stretch, TURN), TURN, k);
   }
-  if (k.y == k.z) {
+  if (areEqual(k.y, k.z)) {
     constexpr CQuaternion TURN{0, ROOT_HALF, 0, ROOT_HALF};
     std::swap(k.x, k.z);
     return ClosestFreeRotation(MultiplyQuaternion(stretch, TURN), TURN, k);

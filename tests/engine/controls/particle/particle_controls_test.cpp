@@ -1,12 +1,15 @@
 #include <gtest/gtest.h>
 
+#include <array>
 #include <limits>
+#include <set>
 
 #include "engine/controls/particle/particle_atom_control.h"
 #include "engine/controls/particle/particle_control.h"
 #include "engine/controls/particle/particle_emit_control.h"
 #include "tests/engine/controls/data/stored_controls.h"
 #include "tests/engine/controls/particle/particle_system.h"
+#include "tests/engine/core/copies.h"
 #include "tests/engine/data/golden_records.h"
 
 namespace QV::Testing {
@@ -283,6 +286,19 @@ TEST(ParticleAtomControl, TheNumberAliveSettlesAtRateTimesLifeAndARunRepeats) {
     return positions;
   };
   EXPECT_EQ(run(), run());
+}
+
+TEST(ParticleAtomControl, EachCopyOfAnEffectPlaysAsItsOwn) {
+  const auto system = MakeSystem(50, {MakeDynamics(1, 1000)});
+  const CPointer<CParticles> systems[] = {system, CloneOf(*system), CloneOf(*system)};
+  std::set<std::array<float, 3>> places;
+  for (const CPointer<CParticles>& effect : systems) {
+    effect->IsEmitting = true;
+    ASSERT_EQ(AliveAt(*effect, 50), 50);
+    const auto [x, y, z] = effect->WorldXYZ[0];
+    places.insert({x, y, z});
+  }
+  EXPECT_EQ(places.size(), 3u);
 }
 
 TEST(ParticleAtomControl, MakesThePoolOfALoadedSystemUnlessNothingBearsItOut) {

@@ -125,6 +125,27 @@ TEST_F(SpringChain, StepsEachChainFromItsRoot) {
   EXPECT_EQ(springs->StepRoot(20, *second), QV_S_OK);
 }
 
+TEST_F(SpringChain, TakesInAndLetsGoWhatIsBoundWhileItPlays) {
+  const auto release = [this] {
+    upper->Controls = nullptr;
+    ASSERT_EQ(first->SetTarget(nullptr), QV_S_OK);
+  };
+  release();
+  EXPECT_EQ(springs->StepRoot(0, *second), QV_S_OK);
+  springs->Modified = false;
+  ASSERT_EQ(upper->AddControl(first), QV_S_OK);
+  EXPECT_EQ(springs->StepRoot(0, *second), QV_S_FALSE);
+  Update(0);
+  MoveRoot(3);
+  for (const Time time : {20, 40, 60}) Update(time);
+  EXPECT_GT(X(upper), 1);
+  EXPECT_LT(X(upper), 4);
+
+  release();
+  EXPECT_EQ(springs->StepRoot(80, *second), QV_S_OK);
+  EXPECT_FALSE(springs->Modified);
+}
+
 TEST_F(SpringChain, KeepsNoMemberThatIsGone) {
   CPointer<CBase> copy;
   ASSERT_EQ(springs->CreateCopy(copy), QV_S_OK);

@@ -65,6 +65,21 @@ TEST_F(Rts, EqualFactorsLeaveTheirPlaneFree) {
   }
 }
 
+// Rounding gave axes at random to factors that are equal, and they were blended.
+TEST_F(Rts, TransformsBlendAsBeforeWhenTheyWereTakenApart) {
+  const CVector3<float> flat[] = {{1.2f, 1.2f, 0.5f}, {1.2f, 0.5f, 1.2f}, {0.5f, 1.2f, 1.2f}, {3, 2, 1}};
+  const auto takeApart = [](const CRts& rts) { return MatrixToRts(RtsToMatrix(rts)); };
+  for (const float size : {1e-3f, 1.0f, 10.0f, 1e6f}) {
+    for (int i = 0; i < 400; ++i) {
+      const float sign = i % 8 < 4 ? 1.0f : -1.0f;
+      const CRts a{sign, {size, size, size}, {}, AnyRotation(), {}};
+      const CRts b{sign, flat[i % 4] * size, {}, AnyRotation(), {}};
+      const CMatrix4 blend = RtsToMatrix(InterpolateRts(takeApart(a), takeApart(b), 0.5f));
+      ASSERT_THAT(blend, NearMatrix(RtsToMatrix(InterpolateRts(a, b, 0.5f)), 1e-5f * size)) << size;
+    }
+  }
+}
+
 TEST_F(Rts, InterpolateShrinksThroughZeroToMirror) {
   const CRts a{1, {2, 2, 2}, {}, {}, {0, 0, 0}};
   const CRts b{-1, {4, 4, 4}, {}, CQuaternion::MakeRotationAxis({0, 0, 1}, HALF_PI), {8, 0, 0}};
