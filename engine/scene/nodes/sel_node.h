@@ -36,8 +36,8 @@ class CSelNode : public Stored<CSelNode, CNode, "CSelNode", 1, 4> {
 
   // Registers a child under the first identifier that is free from the number of children on.
   Result AddChild(CSpatial* child) override;
-  Result InsertChild(size_t, CSpatial*) override { return QV_S_OK; }  // there is no order to insert into
-  Result RemoveChild(CSpatial* child) override;                       // under all its identifiers
+  Result InsertChild(size_t, CSpatial*) override { return QV_S_FALSE; }  // there is no order to insert into
+  Result RemoveChild(CSpatial* child) override;                          // under all its identifiers
   void RemoveAllChildren() override;
   Result RemoveChildByID(uint32_t identifier);
 
