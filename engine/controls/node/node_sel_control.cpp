@@ -30,6 +30,7 @@ void CNodeSelControl::Transfer(Record& record) {
     columns.Value(&CSelKey::Sel);
   }
   if (record.Since(1, 2)) record.Value(Mask);
+  else if (record.Reading()) Mask = UINT32_MAX;
 }
 
 void CNodeSelControl::DescribeMembers(CMemberVisitor& visitor) {

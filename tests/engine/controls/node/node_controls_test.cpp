@@ -490,7 +490,7 @@ TEST(StoredNodeControls, OldLayouts) {
   EXPECT_TRUE(Converts<CNodeLayerControl>(Level(1, 0) << 2 << -0.5f << 99.5f << 2 << 4 << 7, layers));
   EXPECT_TRUE(Converts<CNodeLayerControl>(Level(1, 1) << 2 << HeldKey(-1) << 4 << HeldKey(100) << 7, layers));
 
-  const ByteWriter sels = Level(1, 2) << 1 << HeldKey(100) << -2 << 0;
+  const ByteWriter sels = Level(1, 2) << 1 << HeldKey(100) << -2 << UINT32_MAX;
   EXPECT_TRUE(Converts<CNodeSelControl>(Level(1, 0) << 1 << 99.5f << 1 << -2, sels));
   EXPECT_TRUE(Converts<CNodeSelControl>(Level(1, 1) << 1 << HeldKey(100) << -2, sels));
 
