@@ -1,11 +1,13 @@
 #pragma once
 
+#include <limits>
 #include <map>
 #include <set>
 #include <utility>
 #include <vector>
 
 #include "engine/core/spatial/node.h"
+#include "engine/scene/nodes/own_value.h"
 
 namespace QV {
 
@@ -24,6 +26,12 @@ class CSelNode : public Stored<CSelNode, CNode, "CSelNode", 1, 4> {
   uint32_t Layer = 0;
   Personal<uint32_t> RtLayer;  // the layer now: controls may change it until the next evaluation
   std::vector<int32_t> RelativeLayer;
+  // Controls write those values through here, so that none stays when the node is evaluated at an earlier
+  // time.
+  Unassigned<OwnValue<int32_t>> OwnSelNodeNo;
+  Unassigned<OwnValue<Time>> OwnSelTime;
+  Unassigned<OwnValue<float>> OwnOpacityFactor;
+  OwnValue<std::vector<int32_t>> OwnRelativeLayer;
   std::map<uint32_t, CLink<CSpatial>> MapInfo;   // the children by their identifiers
   std::map<uint32_t, int32_t> ReferenceMapInfo;  // from a copy's identifier to that of what it shows
 
@@ -67,8 +75,11 @@ class CSelNode : public Stored<CSelNode, CNode, "CSelNode", 1, 4> {
  private:
   void GiveChildrenTo(CSelNode* parent);
   void DropUnregistered();  // children without identifiers, and references of identifiers without children
+  void BeginFrame(Time time);
   int64_t Select();
   void ActivateOnly(int64_t identifier);
+
+  Unassigned<Time> lastTime = std::numeric_limits<Time>::lowest();
 };
 
 }  // namespace QV
