@@ -125,11 +125,11 @@ TEST_F(NodeControls, ChannelKeysAreLookedUpTogether) {
 
   SpriteAngle value;
   EXPECT_EQ(control->GetChannelValue(2, 0, value), QV_E_OUTOFRANGE);
-  control->Channels[0][0].AngleID = 5;
-  EXPECT_EQ(control->ApplyControls(500), QV_S_FALSE);
+  control->Channels[0].push_back({{2000}, {7, 5}});
+  EXPECT_EQ(At(1000).RelativeLayer, Layers{}) << "an angle that the map lacks";
+  EXPECT_EQ(control->ApplyControls(1000), QV_S_FALSE);
   control->Channels[0].clear();
   EXPECT_EQ(control->ApplyControls(500), QV_S_FALSE);
-  EXPECT_EQ(node->RelativeLayer, (Layers{4, 2, 0}));
   control->Channels.clear();
   EXPECT_EQ(At(0).RelativeLayer, Layers{9});
 }
@@ -425,6 +425,13 @@ class NodeTimelines : public NodeControls {
 
 TEST_F(NodeTimelines, DependOnTheTimeAndNotOnWhatWasShownBefore) {
   const auto layers = Keyed<CNodeLayerControl>({{{0}, 0, {}}, {{200}, 0, {1, 2}}, {{400}, 0, {}}});
+  const auto angles = Playing<CNodeLayerChannelClipControl>(
+      {TwoChannels<CNodeLayerChannelKeyControl>(), TwoChannels<CNodeLayerChannelKeyControl>()},
+      {ClipAt(0, 0), ClipAt(500, 1)});
+  angles->GetChannel(1)->Channels[0][0].AngleID = 5;
+  for (CNodeLayerChannelKeyControl* channel : angles->ChannelList) channel->DataMap = LayerMap();
+  const auto map = TwoMapChannels<CNodeLayerMapControl>();
+  map->Entries[Pairs({{3, 1}, {7, 2}})] = {8};
   const auto sel = Keyed<CNodeSelControl>({{{0}, 1}, {{300}, -1}, {{600}, 2}});
   sel->Mask = 1;
   const auto idle = Keyed<CNodeSelControl>({{{0}, 1}});
@@ -433,7 +440,7 @@ TEST_F(NodeTimelines, DependOnTheTimeAndNotOnWhatWasShownBefore) {
                                                    {ClipAt(200, 0), ClipAt(900, 1)});
 
   const CPointer<CDataControl> controls[] = {
-      layers, sel, Playing<CNodeSelDataClipControl>({idle}, {ClipAt(100, 0)}), Uniting({masks})};
+      layers, angles, map, sel, Playing<CNodeSelDataClipControl>({idle}, {ClipAt(100, 0)}), Uniting({masks})};
   for (const CPointer<CDataControl>& control : controls) {
     SCOPED_TRACE(control->StoredName());
     node->Controls = nullptr;
