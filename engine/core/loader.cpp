@@ -8,6 +8,15 @@
 #include "engine/core/unknown_record.h"
 
 namespace QV {
+namespace {
+
+// The older revision has a class of its own under this name, which stores nothing but a link: behind its
+// version, that is all that is left of the record.
+bool IsOlderTerrain(std::string_view className, int32_t version, std::ptrdiff_t left) {
+  return className == "CHeightMap" && ((version == 201 && left == 8) || (version == 200 && left == 4));
+}
+
+}  // namespace
 
 int32_t CLoadContext::StoredVersion(const ClassInfo& info) const {
   for (const Record::LevelVersion& level : loader.versionSets[loader.objects[index].versions]) {
@@ -73,7 +82,10 @@ Result Loader::ReadObject(std::string_view className, UnknownClass unknown, CPoi
   if (const ClassCreator create = GetClassFactoryMap().Find(className)) {
     const std::byte* start = record.cursor;
     object = CPointer<CBase>(create());
-    if (const Result result = ReadFields(object, size); result != QV_E_UNKNOWNCLASS) return result;
+    const Result result = ReadFields(object, size);
+    const bool isOlder = result == QV_E_VERSION && record.recordEnd &&
+                         IsOlderTerrain(className, record.version, record.recordEnd - record.cursor);
+    if (result != QV_E_UNKNOWNCLASS && !isOlder) return result;
     object = nullptr;
     if (record.cursor - start > int64_t{size}) return QV_E_UNKNOWNCLASS;  // its size can't lead to the next
     ForgetLastObject(start);

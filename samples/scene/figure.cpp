@@ -92,7 +92,6 @@ CPointer<CSpriteNode> MakeSprite(const std::u16string& name, const Vector& place
 void ChangePoses(CSelNode& poses) {
   auto& choice = AddClip<CNodeSelControl>(AddControl<CNodeSelDataClipControl>(poses), 0);
   AddKey(choice.Keys, 0).Sel = 0;
-  // Old layouts have no Mask, and without one the choice only changes by way of none.
   AddKey(choice.Keys, 700).Sel = -1;
   AddKey(choice.Keys, 800).Sel = 1;
   auto& layer = AddClip<CNodeLayerControl>(AddControl<CNodeLayerClipControl>(poses), 0);

@@ -105,7 +105,7 @@ TEST(Revisions, LiveInOneProcessEachWithItsOwnHeightMap) {
     Host &older = olderFirst ? first : second, &newer = olderFirst ? second : first;
     EXPECT_EQ(newer.Install(newerMap), 0);
     EXPECT_EQ(older.Install(olderMap), 0);
-    EXPECT_EQ(newer.Install(olderMap), 98);
+    EXPECT_EQ(newer.Install(olderMap), 0);
     EXPECT_EQ(older.Install(olderScene), 0);
     EXPECT_EQ(newer.Install(InOldFrame(ReadFile("samples/scene.qvc"))), 0);
   }

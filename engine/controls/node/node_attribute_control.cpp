@@ -57,7 +57,7 @@ float CNodeAttributeControl::ComputeOpacity(Time time) {
 Result CNodeAttributeControl::ApplyData() {
   auto* node = GetTargetAs<CSelNode>();
   if (!node) return QV_S_FALSE;
-  node->OpacityFactor = Opacity;
+  node->OwnOpacityFactor.Replace(node->OpacityFactor.value, Opacity);
   return QV_S_OK;
 }
 

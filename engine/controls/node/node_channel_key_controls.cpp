@@ -77,6 +77,16 @@ ChannelCombination CNodeChannelKeyBaseControl::GetCombination() const {
   return ChannelCombination(std::move(pairs));
 }
 
+// Those that another control has just given the node stay where the map has none.
+Result ShowMappedLayers(const CombinationLayerMap& map, const ChannelCombination& combination,
+                        std::vector<int32_t>& layers, const CControl& control) {
+  const Result result = FindMapped(map, combination, layers);
+  auto* node = control.GetTargetAs<CSelNode>();
+  if (node && (result == QV_S_OK || !(map.empty() || node->OwnRelativeLayer.IsNew())))
+    node->OwnRelativeLayer.Replace(node->RelativeLayer, layers);
+  return result;
+}
+
 void CNodeLayerChannelKeyControl::Transfer(Record& record) {
   CNodeChannelKeyBaseControl::Transfer(record);
   record.Level(Info);
@@ -85,9 +95,8 @@ void CNodeLayerChannelKeyControl::Transfer(Record& record) {
 
 Result CNodeLayerChannelKeyControl::ApplyControls(Time time) {
   if (const Result result = CNodeChannelKeyBaseControl::ApplyControls(time); result != QV_S_OK) return result;
-  auto* node = GetTargetAs<CSelNode>();
-  std::vector<int32_t> unused;
-  return FindMappedLayers(GetCombination(), node ? node->RelativeLayer : unused);
+  std::vector<int32_t> layers;
+  return DataMap ? ShowMappedLayers(DataMap->Entries, GetCombination(), layers, *this) : QV_S_FALSE;
 }
 
 Result CNodeLayerChannelKeyControl::SetDataMap(CLayerDataMap* map) {

@@ -56,6 +56,10 @@ class CMappedChannels : public CNodeChannelKeyBaseControl {
   }
 };
 
+// Looks the relative layers of a control's node up: none for a combination that the map lacks.
+Result ShowMappedLayers(const CombinationLayerMap& map, const ChannelCombination& combination,
+                        std::vector<int32_t>& layers, const CControl& control);
+
 // Gives a selector node the relative layers that the combination stands for.
 class CNodeLayerChannelKeyControl : public Stored<CNodeLayerChannelKeyControl, CMappedChannels<CLayerDataMap>,
                                                   "CNodeLayerChannelKeyControl", 1, 0> {

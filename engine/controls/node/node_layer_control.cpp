@@ -1,5 +1,8 @@
 #include "engine/controls/node/node_layer_control.h"
 
+#include <ranges>
+#include <span>
+
 #include "engine/controls/keys.h"
 #include "engine/controls/work.h"
 #include "engine/core/member_visitor.h"
@@ -47,7 +50,14 @@ Result CNodeLayerControl::ApplyControls(Time time) {
   auto* node = GetTargetAs<CSelNode>();
   if (!node) return QV_S_OK;
   node->RtLayer = key ? key->Layer : node->Layer;
-  if (key && !key->RelativeLayer.empty()) node->RelativeLayer = key->RelativeLayer;
+
+  // The last layers that a key has had stay in force, unless another control has just set some.
+  const auto begun = std::views::reverse(std::span(Keys).first(key ? LastIndex + 1 : 0));
+  const auto hasLayers = [](const CLayerKey& begunKey) { return !begunKey.RelativeLayer.empty(); };
+  const auto shown = std::ranges::find_if(begun, hasLayers);
+  const bool isLeft = shown != begun.begin() && node->OwnRelativeLayer.IsNew();
+  if (shown != begun.end() && !isLeft)
+    node->OwnRelativeLayer.Replace(node->RelativeLayer, shown->RelativeLayer);
   return QV_S_OK;
 }
 

@@ -10,7 +10,7 @@ struct CNodeLayerKey : CTimeKey {
   static constexpr ClassInfo Info{"CLayerKey", &CTimeKey::Info, 1, 1,
                                   ClassIdFromName("CNodeLayerControlCLayerKey")};
   uint32_t Layer = 0;
-  std::vector<int32_t> RelativeLayer;  // an empty one leaves the node's as it is
+  std::vector<int32_t> RelativeLayer;  // an empty one leaves that of the keys before in force
 
   void Transfer(Record& record);
   void DescribeMembers(CMemberVisitor& visitor);

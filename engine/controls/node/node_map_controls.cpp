@@ -62,9 +62,7 @@ Result CNodeLayerMapControl::ApplyControls(Time time) {
   ChannelCombination combination;
   if (const Result result = CombineChannels(time, combination); result != QV_S_OK) return result;
   CurrentLayers.clear();
-  if (const Result result = FindMappedLayers(combination, CurrentLayers); result != QV_S_OK) return result;
-  if (auto* node = GetTargetAs<CSelNode>()) node->RelativeLayer = CurrentLayers;
-  return QV_S_OK;
+  return ShowMappedLayers(Entries, combination, CurrentLayers, *this);
 }
 
 void CNodePatchObjMapControl::Transfer(Record& record) {

@@ -98,7 +98,10 @@ Result CNodeMaskClipControl::ApplyControls(Time time) {
   const CClipKey* clip = FollowClip(local);
   LastIndex = static_cast<uint32_t>(LastClip);  // which is the one that the inspector shows
   const CNodeMaskControl* source = clip ? GetSource(*clip) : nullptr;
-  if (!source) return QV_S_FALSE;
+  if (!source) {
+    ClearMasks();
+    return QV_S_FALSE;
+  }
   if (const Result result = ApplyClip(*clip, local); result.Failed()) return result;
   RtMasks = source->RtMasks.value;
   RtMaskPriorities = source->RtMaskPriorities.value;

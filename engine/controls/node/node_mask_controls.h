@@ -41,7 +41,7 @@ class CNodeMaskControl
   void ClearMasks();
 };
 
-// Plays mask controls as clips and takes over their masks. Ahead of all clips it keeps those that it has.
+// Plays mask controls as clips and takes over their masks. Ahead of all clips it has none.
 class CNodeMaskClipControl
     : public Stored<CNodeMaskClipControl, CClip<CNodeMaskControl>, "CNodeMaskClipControl", 1, 1> {
  public:

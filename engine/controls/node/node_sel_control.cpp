@@ -30,6 +30,7 @@ void CNodeSelControl::Transfer(Record& record) {
     columns.Value(&CSelKey::Sel);
   }
   if (record.Since(1, 2)) record.Value(Mask);
+  else if (record.Reading()) Mask = UINT32_MAX;
 }
 
 void CNodeSelControl::DescribeMembers(CMemberVisitor& visitor) {
@@ -42,12 +43,13 @@ Result CNodeSelControl::ApplyControls(Time time) {
   if (const Result result = ApplySubControls(time); result != QV_S_OK) return result;
   const CSelKey* key = FollowKey(time);
   if (auto* node = GetTargetAs<CSelNode>()) {
+    if (key && node->SelNodeNo < 0) node->OwnSelNodeNo.Restore(node->SelNodeNo.value);
     const auto mask = static_cast<int32_t>(Mask);
     const int32_t shown = node->SelNodeNo;
-    if (!key) node->SelNodeNo = shown & ~mask;
-    else if (key->Sel < 0 || shown < 0) node->SelNodeNo = key->Sel;
-    else node->SelNodeNo = (key->Sel & mask) | (shown & ~mask);
-    node->SelTime = GetRunStartTime(LastIndex);
+    int32_t sel = shown & ~mask;
+    if (key) sel = key->Sel < 0 || shown < 0 ? key->Sel : (key->Sel & mask) | sel;
+    node->OwnSelNodeNo.Replace(node->SelNodeNo.value, sel);
+    node->OwnSelTime.Replace(node->SelTime.value, GetRunStartTime(LastIndex));
   }
   return key ? QV_S_OK : QV_S_FALSE;
 }

@@ -18,7 +18,8 @@ class CNodeSelControl : public Stored<CNodeSelControl, CHoldControl<CNodeSelKey>
  public:
   using CSelKey = CNodeSelKey;
 
-  uint32_t Mask = 0;  // the bits of the node's SelNodeNo that this control sets
+  // The bits of the node's SelNodeNo that this control sets: all of them where the layout has no mask.
+  uint32_t Mask = Info.Version() < 102 ? UINT32_MAX : 0;
 
   void Transfer(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;

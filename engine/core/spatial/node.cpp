@@ -90,7 +90,7 @@ void CNode::RemoveAllChildren() {
 CPointer<CSpatial> CNode::ReplaceChild(size_t index, CSpatial* child) {
   if (index >= Children.size() || !child || child->Parent || Admit(child).Failed()) return nullptr;
   CPointer<CSpatial> old = std::exchange(Children[index], child);
-  old->SetParent(nullptr);
+  if (old->Parent == this) old->SetParent(nullptr);  // an assignment may have shared it
   child->SetParent(this);
   Modified = true;
   return old;

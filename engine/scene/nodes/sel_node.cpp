@@ -226,6 +226,19 @@ void CSelNode::ListDataControlled(DataCollector& collector) {
   collector.Add(*this);
 }
 
+// At an earlier time than before, nothing stays of what the controls have shown since.
+void CSelNode::BeginFrame(Time time) {
+  const bool isEarlier = IsBefore(time, std::exchange(lastTime.value, time));
+  OwnSelNodeNo.BeginFrame(SelNodeNo.value, isEarlier);
+  OwnSelTime.BeginFrame(SelTime.value, isEarlier);
+  OwnOpacityFactor.BeginFrame(OpacityFactor.value, isEarlier);
+  OwnRelativeLayer.BeginFrame(RelativeLayer, isEarlier);
+  RtLayer = Layer;
+  if (!isEarlier) return;
+  RtMasks.value.clear();
+  RtMaskPriorities.value.clear();
+}
+
 // Where nothing has the wanted identifier, the next one counts, then the first of all.
 int64_t CSelNode::GetShownID() const {
   if (Children.empty()) return -1;
@@ -261,7 +274,7 @@ CSpatial* CSelNode::ActivateChild() {
 }
 
 Result CSelNode::ApplyOwnControls(Time time) {
-  RtLayer = Layer;
+  BeginFrame(time);
   return CSpatial::ApplyControls(time);
 }
 

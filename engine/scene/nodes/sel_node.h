@@ -1,11 +1,13 @@
 #pragma once
 
+#include <limits>
 #include <map>
 #include <set>
 #include <utility>
 #include <vector>
 
 #include "engine/core/spatial/node.h"
+#include "engine/scene/nodes/own_value.h"
 
 namespace QV {
 
@@ -24,6 +26,12 @@ class CSelNode : public Stored<CSelNode, CNode, "CSelNode", 1, 4> {
   uint32_t Layer = 0;
   Personal<uint32_t> RtLayer;  // the layer now: controls may change it until the next evaluation
   std::vector<int32_t> RelativeLayer;
+  // Controls write those values through here, so that none stays when the node is evaluated at an earlier
+  // time.
+  Unassigned<OwnValue<int32_t>> OwnSelNodeNo;
+  Unassigned<OwnValue<Time>> OwnSelTime;
+  Unassigned<OwnValue<float>> OwnOpacityFactor;
+  OwnValue<std::vector<int32_t>> OwnRelativeLayer;
   std::map<uint32_t, CLink<CSpatial>> MapInfo;   // the children by their identifiers
   std::map<uint32_t, int32_t> ReferenceMapInfo;  // from a copy's identifier to that of what it shows
 
@@ -36,8 +44,8 @@ class CSelNode : public Stored<CSelNode, CNode, "CSelNode", 1, 4> {
 
   // Registers a child under the first identifier that is free from the number of children on.
   Result AddChild(CSpatial* child) override;
-  Result InsertChild(size_t, CSpatial*) override { return QV_S_OK; }  // there is no order to insert into
-  Result RemoveChild(CSpatial* child) override;                       // under all its identifiers
+  Result InsertChild(size_t, CSpatial*) override { return QV_S_FALSE; }  // there is no order to insert into
+  Result RemoveChild(CSpatial* child) override;                          // under all its identifiers
   void RemoveAllChildren() override;
   Result RemoveChildByID(uint32_t identifier);
 
@@ -72,8 +80,11 @@ class CSelNode : public Stored<CSelNode, CNode, "CSelNode", 1, 4> {
  private:
   void GiveChildrenTo(CSelNode* parent);
   void DropUnregistered();  // children without identifiers, and references of identifiers without children
+  void BeginFrame(Time time);
   int64_t GetShownID() const;
   CSpatial* GetShownChild() const;
+
+  Unassigned<Time> lastTime = std::numeric_limits<Time>::lowest();
 };
 
 }  // namespace QV

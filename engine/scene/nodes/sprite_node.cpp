@@ -84,18 +84,18 @@ CSpatial* CSpriteNode::GetSubPivot(uint32_t number) const {
 // A part that has a parent elsewhere stays there, so that no object comes to hang below itself.
 void CSpriteNode::Attach() {
   const auto hang = [](auto& part, CSpatial* parent) {
-    if (part && part->Parent) part = nullptr;
+    if (part && part->Parent && part->Parent != parent) part = nullptr;
     if (part) part->SetParent(parent);
     return part ? part.Get() : parent;
   };
   CSpatial* holder = hang(SubPivotHolder, hang(PivotNode, this));
   hang(SpriteSelector, holder);
-  std::set<const CSpatial*> hung;  // a sub-pivot may have several numbers
-  for (auto& [number, node] : SubPivots) {
-    if (!hung.contains(node)) hang(node, holder);
-    if (node) hung.insert(node);
+  for (auto& [number, node] : SubPivots) hang(node, holder);
+  std::set<const CSpatial*> listed;  // a file can have an element several times
+  for (CPointer<CSpatial>& element : Elements) {
+    if (!listed.insert(element).second) element = nullptr;
+    hang(element, this);
   }
-  for (CPointer<CSpatial>& element : Elements) hang(element, this);
   for (const CPointer<CSpatial>& child : Children) {
     auto* sprite = dynamic_cast<CSpriteNode*>(child.Get());
     if (!sprite) continue;

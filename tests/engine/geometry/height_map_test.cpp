@@ -118,6 +118,28 @@ TEST_F(HeightMap, LoadsOldLayouts) {
   }
 }
 
+// The older revision has a class of this name that only stores a link.
+TEST_F(HeightMap, TellsAnOlderTerrainFromANewerMap) {
+  const struct {
+    int major, minor;
+    size_t fields;
+    Result refusing, skipping;
+  } cases[] = {{2, 1, 8, QV_E_UNKNOWNCLASS, QV_S_OK},
+               {2, 0, 4, QV_E_UNKNOWNCLASS, QV_S_OK},
+               {2, 1, LEVEL_SIZE, QV_E_VERSION, QV_E_VERSION},
+               {2, 2, 8, QV_E_VERSION, QV_E_VERSION},
+               {1, 3, 8, QV_E_VERSION, QV_E_VERSION}};
+  for (const auto& [major, minor, fields, refusing, skipping] : cases) {
+    SCOPED_TRACE(testing::Message() << major << '.' << minor << ", " << fields << " bytes");
+    ByteWriter level;
+    level << major << minor << Bytes(fields);
+    const Bytes file = FileWithLevel<CHeightMap>(LEVEL_SIZE, level);
+    CStream stream;
+    EXPECT_EQ(Load(stream, file, PARSE_ALL, 0), refusing);
+    EXPECT_EQ(Load(stream, file), skipping);
+  }
+}
+
 TEST_F(HeightMap, KeepsWhatItOwns) {
   const CPointer<CHeightMap> map = MakeObject<CHeightMap>();
   map->ChildObjects = {MakeObject<CPath>(), nullptr, MakeObject<CHeightMap>()};

@@ -125,11 +125,11 @@ TEST_F(NodeControls, ChannelKeysAreLookedUpTogether) {
 
   SpriteAngle value;
   EXPECT_EQ(control->GetChannelValue(2, 0, value), QV_E_OUTOFRANGE);
-  control->Channels[0][0].AngleID = 5;
-  EXPECT_EQ(control->ApplyControls(500), QV_S_FALSE);
+  control->Channels[0].push_back({{2000}, {7, 5}});
+  EXPECT_EQ(At(1000).RelativeLayer, Layers{}) << "an angle that the map lacks";
+  EXPECT_EQ(control->ApplyControls(1000), QV_S_FALSE);
   control->Channels[0].clear();
   EXPECT_EQ(control->ApplyControls(500), QV_S_FALSE);
-  EXPECT_EQ(node->RelativeLayer, (Layers{4, 2, 0}));
   control->Channels.clear();
   EXPECT_EQ(At(0).RelativeLayer, Layers{9});
 }
@@ -186,7 +186,7 @@ TEST_F(NodeControls, MapChannelsHaveTimesOfTheirOwn) {
   EXPECT_EQ(control->ApplyControls(0), QV_S_FALSE);
   EXPECT_TRUE(control->CurrentLayers.empty());
   ASSERT_EQ(control->RemoveAllChannels(), QV_S_OK);
-  EXPECT_EQ(At(0).RelativeLayer, Layers{1});  // the empty combination is not looked up
+  EXPECT_EQ(At(0).RelativeLayer, Layers{});  // the empty combination is not looked up
 
   const auto patches = TwoMapChannels<CNodePatchObjMapControl>();
   patches->Entries[Pairs({{3, 1}, {7, 2}})] = {{5, 6}};
@@ -318,7 +318,7 @@ TEST_F(NodeControls, MaskClipsRepeatAndShowNothingAheadOfThem) {
   EXPECT_EQ(clips->ApplyControls(600), QV_E_INVALIDARG);
   Add(Uniting({clips}));
   clips->Repeat = ERepeatType::RT_WRAP;
-  const std::pair<Time, Masks> cases[] = {{499, {}}, {699, {1}}, {1750, {2}}, {2100, {2}}};
+  const std::pair<Time, Masks> cases[] = {{499, {}}, {699, {1}}, {1750, {2}}, {2100, {}}};
   for (const auto& [time, masks] : cases) EXPECT_EQ(At(time).RtMasks.value, masks) << time;
   clips->Clips[0].ClipID = 1;
   EXPECT_EQ(clips->ApplyControls(499), QV_S_FALSE);
@@ -390,6 +390,81 @@ TEST_F(NodeControls, EvaluateTheSameAfterALoadAndAClone) {
       EXPECT_TRUE(shown->GetChild(static_cast<size_t>(std::get<0>(state)))->Active);
     }
   }
+}
+
+using State = std::tuple<int32_t, Time, float, Layers, Masks>;
+State StateAt(CSelNode& node, Time time) {
+  EXPECT_EQ(node.ApplyControls(time), QV_S_OK);
+  return {node.SelNodeNo.value, node.SelTime.value, node.OpacityFactor.value, node.RelativeLayer,
+          node.RtMasks.value};
+}
+
+class NodeTimelines : public NodeControls {
+ protected:
+  NodeTimelines() {
+    RegisterCoreClasses();
+    RegisterClass<CSelNode>();
+    RegisterDataControlClasses();
+    RegisterNodeControlClasses();
+    node->RelativeLayer = {6};
+  }
+
+  void ExpectAsLoaded(const std::vector<Time>& times, bool onlyRewound) {
+    const Bytes file = SaveRoot(node);
+    const auto played = LoadRoot<CSelNode>(file);
+    for (const Time time : times) {
+      const State loaded = StateAt(*LoadRoot<CSelNode>(file), time);
+      for (const Time before : times) {
+        if (onlyRewound && before <= time) continue;
+        StateAt(*played, before);
+        EXPECT_EQ(StateAt(*played, time), loaded) << time << " after " << before;
+      }
+    }
+  }
+};
+
+TEST_F(NodeTimelines, DependOnTheTimeAndNotOnWhatWasShownBefore) {
+  const auto layers = Keyed<CNodeLayerControl>({{{0}, 0, {}}, {{200}, 0, {1, 2}}, {{400}, 0, {}}});
+  const auto angles = Playing<CNodeLayerChannelClipControl>(
+      {TwoChannels<CNodeLayerChannelKeyControl>(), TwoChannels<CNodeLayerChannelKeyControl>()},
+      {ClipAt(0, 0), ClipAt(500, 1)});
+  angles->GetChannel(1)->Channels[0][0].AngleID = 5;
+  for (CNodeLayerChannelKeyControl* channel : angles->ChannelList) channel->DataMap = LayerMap();
+  const auto map = TwoMapChannels<CNodeLayerMapControl>();
+  map->Entries[Pairs({{3, 1}, {7, 2}})] = {8};
+  const auto sel = Keyed<CNodeSelControl>({{{0}, 1}, {{300}, -1}, {{600}, 2}});
+  sel->Mask = 1;
+  const auto idle = Keyed<CNodeSelControl>({{{0}, 1}});
+  idle->Active = false;
+  const auto masks = Playing<CNodeMaskClipControl>({Keyed<CNodeMaskControl>({{{0}, {1}}, {{300}, {2}}})},
+                                                   {ClipAt(200, 0), ClipAt(900, 1)});
+
+  const CPointer<CDataControl> controls[] = {
+      layers, angles, map, sel, Playing<CNodeSelDataClipControl>({idle}, {ClipAt(100, 0)}), Uniting({masks})};
+  for (const CPointer<CDataControl>& control : controls) {
+    SCOPED_TRACE(control->StoredName());
+    node->Controls = nullptr;
+    ASSERT_EQ(node->AddControl(control), QV_S_OK);
+    ExpectAsLoaded({0, 150, 350, 550, 650, 850, 950, 1250}, false);
+  }
+}
+
+// One clip leaves what it has set to the next one, but not to those before it.
+TEST_F(NodeTimelines, GoBackToWhereALaterClipHasNotPlayedYet) {
+  const auto fade = Keyed<CNodeAttributeControl>({{{{0}}, 0.5f}});
+  const auto sel = Keyed<CNodeSelControl>({{{0}, 2}});
+  sel->Mask = 3;
+  const auto masks = Uniting({Keyed<CNodeMaskControl>({{{0}, {3}}})});
+  masks->Keys.resize(1);  // else it counts as empty
+  Add(Playing<CDataClipControl, CDataControl>(
+      {Keyed<CNodePatchControl>({{{0}, {}}}), Keyed<CNodeLayerControl>({{{0}, 0, {1}}}), fade, sel, masks},
+      {ClipAt(0, 0), ClipAt(100, 1), ClipAt(200, 2), ClipAt(300, 3), ClipAt(400, 4), ClipAt(500, 0)}));
+  ExpectAsLoaded({0, 100, 200, 300, 400, 500}, true);
+  for (Time time = 0; time < 500; time += 100) At(time);
+  EXPECT_EQ(StateAt(*node, 500), State(2, 0, 0.5f, {1}, {3}));
+
+  node->SelNodeNo = 1;
+  EXPECT_EQ(At(0).SelNodeNo.value, 1) << "it has been set since";
 }
 
 TEST(PostEffectControl, AnimatesTheVariablesThatHaveKeys) {
@@ -490,7 +565,7 @@ TEST(StoredNodeControls, OldLayouts) {
   EXPECT_TRUE(Converts<CNodeLayerControl>(Level(1, 0) << 2 << -0.5f << 99.5f << 2 << 4 << 7, layers));
   EXPECT_TRUE(Converts<CNodeLayerControl>(Level(1, 1) << 2 << HeldKey(-1) << 4 << HeldKey(100) << 7, layers));
 
-  const ByteWriter sels = Level(1, 2) << 1 << HeldKey(100) << -2 << 0;
+  const ByteWriter sels = Level(1, 2) << 1 << HeldKey(100) << -2 << UINT32_MAX;
   EXPECT_TRUE(Converts<CNodeSelControl>(Level(1, 0) << 1 << 99.5f << 1 << -2, sels));
   EXPECT_TRUE(Converts<CNodeSelControl>(Level(1, 1) << 1 << HeldKey(100) << -2, sels));
 

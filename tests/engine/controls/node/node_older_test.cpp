@@ -19,11 +19,11 @@ TEST(OlderNodeControls, WriteTheirOldLayoutsAndEvaluateAfterALoad) {
   const auto layer = MakeObject<CNodeLayerControl>();
   layer->Keys = {{{0}, 4, {}}, {{99.5f}, 7, {}}, {{1000}, 8, {}}};
   const auto sel = MakeObject<CNodeSelControl>();
-  sel->Keys = {{{0}, 0}, {{99.5f}, -2}};
+  sel->Keys = {{{0}, -2}, {{99.5f}, 3}};
   const auto fade = MakeObject<CNodeAttributeControl>();
   fade->Keys = {{{{0.5f}, TT_STEP}, 0}, {{{400.5f}}, 1}};
   EXPECT_TRUE(SavesAs(layer, Pack(1, 0, 3, 0.f, 99.5f, 1000.f, 3, 4, 7, 8)));
-  EXPECT_TRUE(SavesAs(sel, Pack(1, 0, 2, 0.f, 99.5f, 2, 0, -2)));
+  EXPECT_TRUE(SavesAs(sel, Pack(1, 0, 2, 0.f, 99.5f, 2, -2, 3)));
   EXPECT_TRUE(SavesAs(fade, Pack(1, 0, 2, 0.5f, 400.5f, 2, 0.f, 1.f, 2, 1.f, 1.f, 2, 1, 0)));
 
   const auto layers = MakeObject<CNodeLayerClipControl>();
@@ -37,7 +37,7 @@ TEST(OlderNodeControls, WriteTheirOldLayoutsAndEvaluateAfterALoad) {
     ASSERT_EQ(node->AddControl(SaveAndLoad(control)), QV_S_OK);
   ASSERT_EQ(node->CTamor::ApplyControls(200.5f), QV_S_OK);
   EXPECT_EQ(node->RtLayer.value, 7u);
-  EXPECT_EQ(node->SelNodeNo.value, -2);
+  EXPECT_EQ(node->SelNodeNo.value, 3);
   EXPECT_EQ(node->SelTime.value, 199.75f);
   EXPECT_EQ(node->OpacityFactor.value, 0.5f);
 }

@@ -84,6 +84,9 @@ TEST_F(ElementMask, SharesItsChildrenWhenAssigned) {
   EXPECT_EQ(target->Value, mask->Value);
   EXPECT_EQ(target->GetChild(0), a);
   EXPECT_EQ(mask->GetChild(0), a);
+  const auto third = MakeObject<CElementMask>();
+  ASSERT_EQ(mask->AssignTo(third, released), QV_S_OK);
+  EXPECT_EQ(third->ReplaceChild(0, former), a);
   EXPECT_EQ(a->Parent, mask);
   {
     RegisterCoreClasses();

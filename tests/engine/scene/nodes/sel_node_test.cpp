@@ -105,6 +105,7 @@ TEST_F(SelNode, KnowsItsChildrenByIdentifiers) {
   ASSERT_EQ(parent->AddChild(c), QV_S_OK);
   EXPECT_EQ(selector->AddChild(c), QV_E_INVALIDARG);
   EXPECT_FALSE(selector->ReplaceChild(7, c));
+  EXPECT_EQ(selector->InsertChild(0, MakeObject<CNode>()), QV_S_FALSE);
   EXPECT_EQ(selector->MapInfo.size(), 2u);
 
   ASSERT_EQ(parent->RemoveChild(c), QV_S_OK);

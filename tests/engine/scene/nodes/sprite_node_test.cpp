@@ -153,6 +153,15 @@ TEST_F(SpriteNode, SurvivesNodesThatHangBelowThemselves) {
   }
 }
 
+TEST_F(SpriteNode, KeepsTheSubPivotsOfAHolderThatIsLoadedFirst) {
+  sprite->SubPivotHolder->Children = {sprite->SubPivots[1], sprite->SubPivots[2]};
+  const auto root = MakeObject<CNode>();
+  root->SubObject = sprite->SubPivotHolder;
+  ASSERT_EQ(root->AddChild(sprite), QV_S_OK);
+  const auto loaded = SaveAndLoad(root.Get());
+  ExpectHierarchy(dynamic_cast<CSpriteNode*>(loaded->GetChild(0)));
+}
+
 TEST_F(SpriteNode, KeepsASubPivotUnderAllItsNumbers) {
   sprite->SubPivots[1] = sprite->SubPivots[2];
   const auto loaded = SaveAndLoad(sprite.Get());
