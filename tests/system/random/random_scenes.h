@@ -1,0 +1,36 @@
+#pragma once
+
+#include <string>
+
+#include "tests/system/random/dice.h"
+
+// Small scenes, each with the controls of one family.
+namespace QV::Testing {
+
+void AddMoving(CNode& scene, Dice& dice);
+void AddLights(CNode& scene, Dice& dice);
+void AddCameras(CNode& scene, Dice& dice);
+void AddMaterials(CNode& scene, Dice& dice);
+void AddVideos(CNode& scene, Dice& dice);
+void AddStyles(CNode& scene, Dice& dice);
+void AddDeforming(CNode& scene, Dice& dice);
+void AddSelecting(CNode& scene, Dice& dice);
+
+struct RandomFamily {
+  const char* name;
+  void (*add)(CNode& scene, Dice& dice);
+};
+
+inline constexpr RandomFamily RANDOM_FAMILIES[] = {
+    {"moving", AddMoving}, {"lights", AddLights}, {"cameras", AddCameras},     {"materials", AddMaterials},
+    {"videos", AddVideos}, {"styles", AddStyles}, {"deforming", AddDeforming}, {"selecting", AddSelecting}};
+
+inline CPointer<CNode> MakeRandomScene(const RandomFamily& family, uint32_t seed) {
+  const auto scene = MakeObject<CNode>();
+  Sample::Place(*scene, u"Scene");
+  Dice dice(seed);
+  family.add(*scene, dice);
+  return scene;
+}
+
+}  // namespace QV::Testing
