@@ -18,6 +18,8 @@
 #include "engine/scene/nodes/sel_node.h"
 #include "engine/scene/shapes/edge.h"
 #include "engine/scene/shapes/shape_instance.h"
+#include "engine/scene/video/video.h"
+#include "engine/scene/video/video_track.h"
 #include "platform/code_page.h"
 #include "tests/engine/core/content.h"
 
@@ -140,18 +142,25 @@ inline CPointer<CNode> LoadStill(const Bytes& file) {
   return scene;
 }
 
-// Which of a scene's objects are seen: not the controls, nor what a selector doesn't show.
+// Which of a scene's objects are seen: not the controls, nor what a selector or a video track doesn't show.
 inline std::vector<bool> FindVisible(CBase& scene) {
   const std::vector<CBase*> objects = ListObjects(scene);
   std::set<CBase*> hidden;
+  const auto hide = [&hidden](CBase* root) {
+    const std::vector<CBase*> below = ListObjects(*root);
+    hidden.insert(below.begin(), below.end());
+  };
   for (CBase* object : objects) {
     if (object->DynamicCast(CControl::Info)) hidden.insert(object);
-    auto* selector = dynamic_cast<CSelNode*>(object);
-    if (!selector) continue;
-    for (const CPointer<CSpatial>& child : selector->Children) {
-      if (child->Active) continue;
-      const std::vector<CBase*> below = ListObjects(*child);
-      hidden.insert(below.begin(), below.end());
+    if (auto* selector = dynamic_cast<CSelNode*>(object)) {
+      for (const CPointer<CSpatial>& child : selector->Children) {
+        if (!child->Active) hide(child);
+      }
+    }
+    if (auto* track = dynamic_cast<CVideoTrack*>(object)) {
+      for (size_t i = 0; i < track->Videos.size(); ++i) {
+        if (static_cast<int32_t>(i) != track->PlayIndex) hide(track->Videos[i]);
+      }
     }
   }
   std::vector<bool> visible;

@@ -25,7 +25,7 @@ class Dice {
   template <typename Key>
   void Fill(std::vector<Key>& keys, auto set) {
     uint32_t place = Below(4);
-    for (uint32_t count = Below(5); count; --count, place += Below(4) + 1) {
+    for (uint32_t count = Below(4) + 1; count; --count, place += Below(4) + 1) {
       Key& key = Sample::AddKey(keys, static_cast<Time>(100 * place));
       if constexpr (requires { key.TransitionType; })
         key.TransitionType = static_cast<ETransitionType>(Below(6));
@@ -86,7 +86,11 @@ class Dice {
 
  private:
   CPointer<CDataControl> Arrange(auto makeControl, int levels) {
-    const auto channel = [&] { return Arrange(makeControl, levels - 1); };
+    const auto channel = [&] {
+      const CPointer<CDataControl> control = Arrange(makeControl, levels - 1);
+      control->Active = true;  // else it leaves what another one has shown
+      return control;
+    };
     switch (levels ? Below(6) : 5) {
       case 0:
         return Clips<CDataClipControl>(channel);

@@ -17,10 +17,11 @@
 namespace QV::Testing {
 namespace {
 
-// Nodes, selectors and meshes that follow those made before them, in and out of selectors.
+// Nodes and meshes that follow others, in and out of selectors where there are any.
 class MovingObjects {
  public:
-  MovingObjects(CNode& scene, Dice& dice) : dice(dice), path(Sample::AddChild<CPath>(scene, u"Path")) {
+  MovingObjects(CNode& scene, Dice& dice, bool hasSelectors)
+      : dice(dice), hasSelectors(hasSelectors), path(Sample::AddChild<CPath>(scene, u"Path")) {
     path.CtrlXYZ = {{0, 0, 0}, {0, 2, 1}, {3, 0, 0}};
     path.CtrlUp.resize(path.CtrlXYZ.size());
     Sample::Check(path.Update());
@@ -31,7 +32,7 @@ class MovingObjects {
  private:
   void Add(CNode& parent, int levels) {
     const std::u16string name = u"Object " + std::u16string(1, static_cast<char16_t>(u'A' + placed.size()));
-    switch (levels ? dice.Below(4) : 0) {
+    switch (levels ? dice.Below(hasSelectors ? 4 : 3) : 0) {
       case 0: {
         auto& mesh = Sample::AddChild<CTriMesh>(parent, name, dice.Vector());
         Sample::MakeSheet(mesh, 2, 2);
@@ -39,7 +40,7 @@ class MovingObjects {
         if (dice.OneIn(3)) AddHull(mesh);
         return Move(mesh);
       }
-      case 1: {
+      case 3: {
         auto& selector = Sample::AddChild<CSelNode>(parent, name, dice.Vector());
         const auto choice = dice.Keyed<CNodeSelControl>(
             [this](CNodeSelKey& key) { key.Sel = static_cast<int32_t>(dice.Below(3)) - 1; });
@@ -162,6 +163,7 @@ class MovingObjects {
   }
 
   Dice& dice;
+  bool hasSelectors;
   CPath& path;
   std::vector<CSpatial*> placed;
 };
@@ -169,7 +171,11 @@ class MovingObjects {
 }  // namespace
 
 void AddMoving(CNode& scene, Dice& dice) {
-  const MovingObjects objects(scene, dice);
+  const MovingObjects objects(scene, dice, false);
+}
+
+void AddMovingInSelectors(CNode& scene, Dice& dice) {
+  const MovingObjects objects(scene, dice, true);
 }
 
 }  // namespace QV::Testing

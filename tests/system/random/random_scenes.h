@@ -8,6 +8,7 @@
 namespace QV::Testing {
 
 void AddMoving(CNode& scene, Dice& dice);
+void AddMovingInSelectors(CNode& scene, Dice& dice);
 void AddLights(CNode& scene, Dice& dice);
 void AddCameras(CNode& scene, Dice& dice);
 void AddMaterials(CNode& scene, Dice& dice);
