@@ -85,19 +85,21 @@ class Dice {
   }
 
  private:
-  CPointer<CDataControl> Arrange(auto makeControl, int levels) {
-    const auto channel = [&] {
-      const CPointer<CDataControl> control = Arrange(makeControl, levels - 1);
-      control->Active = true;  // else it leaves what another one has shown
+  // Clips have no selectors below them: what those leave for ApplyData doesn't reach the target, which would
+  // keep what the clip before has shown. So it would with a channel that isn't Active.
+  CPointer<CDataControl> Arrange(auto makeControl, int levels, uint32_t choices = 6) {
+    const auto makeChannel = [&](uint32_t choicesBelow) {
+      const CPointer<CDataControl> control = Arrange(makeControl, levels - 1, choicesBelow);
+      control->Active = true;
       return control;
     };
-    switch (levels ? Below(6) : 5) {
+    switch (levels ? Below(choices) : 1) {
       case 0:
-        return Clips<CDataClipControl>(channel);
-      case 1:
-        return Channels<CDataSelectorControl>(channel);
-      case 2:
-        return Channels<CDataSwitcherControl>(channel);
+        return Clips<CDataClipControl>([&] { return makeChannel(4); });
+      case 4:
+        return Channels<CDataSelectorControl>([&] { return makeChannel(choices); });
+      case 5:
+        return Channels<CDataSwitcherControl>([&] { return makeChannel(choices); });
       default:
         return makeControl();
     }

@@ -112,7 +112,6 @@ void AddMaterials(CNode& scene, Dice& dice) {
   Sample::Check(data.AddUvwMap(map));
   const auto makeMap = [&] {
     const auto control = dice.Control<CUvwMapControl>();
-    if (dice.OneIn(4)) return control;
     control->UVWTime = {200, 700};
     for (size_t i = 0; i < 2; ++i)
       control->TransitionType.push_back(static_cast<ETransitionType>(dice.Below(6)));
