@@ -168,11 +168,15 @@ inline std::vector<bool> FindVisible(CBase& scene) {
   return visible;
 }
 
-// Members that an evaluation leaves for the next one.
-inline bool IsInternal(const Shown& member) {
-  static const std::set<std::string> names{"Depth",         "NormalUpdated", "WorldXYZUpdated",
-                                           "Sticky.Enable", "Sticky.Start",  "Sticky.End"};
-  return names.contains(member.name);
+// What an inspector shows of those, without what an evaluation leaves for the next one.
+inline std::vector<Shown> ListSeen(Inspector inspector, const std::vector<bool>& visible) {
+  static const std::set<std::string> internal{"Depth",         "NormalUpdated", "WorldXYZUpdated",
+                                              "Sticky.Enable", "Sticky.Start",  "Sticky.End"};
+  std::vector<Shown> seen;
+  inspector.Inspect(seen);
+  std::erase_if(
+      seen, [&](const Shown& member) { return !visible[member.object] || internal.contains(member.name); });
+  return seen;
 }
 
 // One second in frames that fall between the keys, of which every fifth is inspected. Empty if one fails.

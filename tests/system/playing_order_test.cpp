@@ -9,23 +9,25 @@
 namespace QV::Testing {
 namespace {
 
-std::string Compare(const Bytes& file, const std::vector<Time>& times) {
+enum class Order { FoundAnew, Kept };
+
+// Evaluates a scene at one time after the other, and compares each with a scene that has only been there.
+std::string Compare(const Bytes& file, const std::vector<Time>& times, Order kind = Order::FoundAnew) {
   const auto played = LoadStill(file);
-  Inspector inspector(*played);
-  std::string past;
+  const Inspector inspector(*played);
+  SceneOrder order;
+  if (kind == Order::Kept) EXPECT_EQ(order.Find(*played, times[0]), QV_S_OK);
+  std::ostringstream past;
   for (const Time time : times) {
     const auto fresh = LoadStill(file);
-    std::vector<Shown> expected, shown;
-    EXPECT_EQ(EvaluateScene(*fresh, time), EvaluateScene(*played, time));
-    Inspector(*fresh).Inspect(expected);
-    inspector.Inspect(shown);
+    EXPECT_EQ(EvaluateScene(*fresh, time), QV_S_OK);
+    EXPECT_EQ(kind == Order::Kept ? order.Evaluate(time) : EvaluateScene(*played, time), QV_S_OK);
     const std::vector<bool> visible = FindVisible(*fresh);
-    for (std::vector<Shown>* list : {&expected, &shown})
-      std::erase_if(*list,
-                    [&](const Shown& member) { return !visible[member.object] || IsInternal(member); });
-    const std::string differences = Differences(*fresh, expected, shown, 1e-4);
-    if (!differences.empty()) return "At " + std::to_string(time) + " after" + past + ":\n" + differences;
-    past += ' ' + std::to_string(time);
+    const std::string differences =
+        Differences(*fresh, ListSeen(Inspector(*fresh), visible), ListSeen(inspector, visible), 1e-4);
+    past << ' ' << time;
+    if (!differences.empty())
+      return "At the last of" + past.str() + ", alone and after the others:\n" + differences;
   }
   return {};
 }
@@ -51,6 +53,8 @@ TEST_P(RandomScenes, ShowTheSameInAnyOrder) {
     std::vector<Time> times(6);
     for (Time& time : times) time = static_cast<Time>(50 * dice.Below(26)) - 100;
     EXPECT_THAT(Compare(file, times), testing::IsEmpty()) << "seed " << seed;
+    if (GetParam().changesOrder) continue;
+    EXPECT_THAT(Compare(file, times, Order::Kept), testing::IsEmpty()) << "seed " << seed << ", order kept";
   }
 }
 

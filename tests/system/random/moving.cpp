@@ -17,11 +17,15 @@
 namespace QV::Testing {
 namespace {
 
-// Nodes and meshes that follow others, in and out of selectors where there are any.
+// Nodes and meshes that follow others, in and out of selectors where there are any. Steady ones each follow
+// one other object all the time.
 class MovingObjects {
  public:
-  MovingObjects(CNode& scene, Dice& dice, bool hasSelectors)
-      : dice(dice), hasSelectors(hasSelectors), path(Sample::AddChild<CPath>(scene, u"Path")) {
+  MovingObjects(CNode& scene, Dice& dice, bool hasSelectors, bool isSteady)
+      : dice(dice),
+        hasSelectors(hasSelectors),
+        isSteady(isSteady),
+        path(Sample::AddChild<CPath>(scene, u"Path")) {
     path.CtrlXYZ = {{0, 0, 0}, {0, 2, 1}, {3, 0, 0}};
     path.CtrlUp.resize(path.CtrlXYZ.size());
     Sample::Check(path.Update());
@@ -59,11 +63,23 @@ class MovingObjects {
   }
 
   void Move(CSpatial& object) {
-    for (uint32_t count = dice.Below(3); count; --count) Sample::Check(object.AddControl(MakeControl(2)));
+    followed = Other();
+    for (uint32_t count = dice.Below(3); count; --count)
+      Sample::Check(object.AddControl(MakeControl(isSteady ? 0 : 2)));
+    followed = nullptr;
     placed.push_back(&object);
   }
 
-  CSpatial* Other() { return placed[dice.Below(static_cast<uint32_t>(placed.size()))]; }
+  CSpatial* Other() {
+    return isSteady && followed ? followed : placed[dice.Below(static_cast<uint32_t>(placed.size()))];
+  }
+
+  template <typename T>
+  CPointer<CRTSControl> MakeFollower(auto set) {
+    const auto control = dice.Keyed<T>(set);
+    if (isSteady) control->Keys.front().Time = -1000;
+    return control;
+  }
 
   CPointer<CRTSControl> MakeControl(int levels) {
     const auto channel = [=, this] { return MakeControl(levels - 1); };
@@ -71,12 +87,12 @@ class MovingObjects {
       case 0:
         return MakeLook();
       case 1:
-        return dice.Keyed<CLinkControl>([this](auto& key) {
+        return MakeFollower<CLinkControl>([this](auto& key) {
           key.LinkObject = Other();
           key.Adjust.Translate = dice.Vector();
         });
       case 2:
-        return dice.Keyed<CPathControl>([this](auto& key) {
+        return MakeFollower<CPathControl>([this](auto& key) {
           key.RefPath = &path;
           key.PathTime = dice.Share();
           key.Follow = dice.OneIn(2);
@@ -114,7 +130,7 @@ class MovingObjects {
   }
 
   CPointer<CRTSControl> MakeLook() {
-    return dice.Keyed<CLookAtControl>([this](auto& key) {
+    return MakeFollower<CLookAtControl>([this](auto& key) {
       key.TargetObject = Other();
       if (dice.OneIn(4)) key.RefObject = Other();
       key.LookDir = Sample::Vector::UNIT_Y;
@@ -164,18 +180,24 @@ class MovingObjects {
 
   Dice& dice;
   bool hasSelectors;
+  bool isSteady;
   CPath& path;
   std::vector<CSpatial*> placed;
+  CSpatial* followed = nullptr;
 };
 
 }  // namespace
 
 void AddMoving(CNode& scene, Dice& dice) {
-  const MovingObjects objects(scene, dice, false);
+  const MovingObjects objects(scene, dice, false, false);
+}
+
+void AddMovingSteadily(CNode& scene, Dice& dice) {
+  const MovingObjects objects(scene, dice, false, true);
 }
 
 void AddMovingInSelectors(CNode& scene, Dice& dice) {
-  const MovingObjects objects(scene, dice, true);
+  const MovingObjects objects(scene, dice, true, false);
 }
 
 }  // namespace QV::Testing

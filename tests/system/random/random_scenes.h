@@ -8,6 +8,7 @@
 namespace QV::Testing {
 
 void AddMoving(CNode& scene, Dice& dice);
+void AddMovingSteadily(CNode& scene, Dice& dice);
 void AddMovingInSelectors(CNode& scene, Dice& dice);
 void AddLights(CNode& scene, Dice& dice);
 void AddCameras(CNode& scene, Dice& dice);
@@ -20,11 +21,21 @@ void AddSelecting(CNode& scene, Dice& dice);
 struct RandomFamily {
   const char* name;
   void (*add)(CNode& scene, Dice& dice);
+  bool changesOrder = false;  // objects come to follow others
 };
 
 inline constexpr RandomFamily RANDOM_FAMILIES[] = {
-    {"moving", AddMoving}, {"lights", AddLights}, {"cameras", AddCameras},     {"materials", AddMaterials},
-    {"videos", AddVideos}, {"styles", AddStyles}, {"deforming", AddDeforming}, {"selecting", AddSelecting}};
+    {"moving", AddMoving, true},
+    {"moving_in_selectors", AddMovingInSelectors, true},
+    {"moving_steadily", AddMovingSteadily},
+    {"selecting", AddSelecting},
+    {"deforming", AddDeforming},
+    {"materials", AddMaterials},
+    {"lights", AddLights},
+    {"cameras", AddCameras},
+    {"videos", AddVideos},
+    {"styles", AddStyles},
+};
 
 inline CPointer<CNode> MakeRandomScene(const RandomFamily& family, uint32_t seed) {
   const auto scene = MakeObject<CNode>();
