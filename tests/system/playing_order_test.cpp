@@ -27,7 +27,8 @@ std::string Compare(const Bytes& file, const std::vector<Time>& times, Order kin
         Differences(*fresh, ListSeen(Inspector(*fresh), visible), ListSeen(inspector, visible), 1e-4);
     past << ' ' << time;
     if (!differences.empty())
-      return "At the last of" + past.str() + ", alone and after the others:\n" + differences;
+      return (kind == Order::Kept ? "With its order kept, at" : "At") +
+             (" the last of" + past.str() + ", alone and after the others:\n" + differences);
   }
   return {};
 }
@@ -52,9 +53,9 @@ TEST_P(RandomScenes, ShowTheSameInAnyOrder) {
     Dice dice(seed);
     std::vector<Time> times(6);
     for (Time& time : times) time = static_cast<Time>(50 * dice.Below(26)) - 100;
-    EXPECT_THAT(Compare(file, times), testing::IsEmpty()) << "seed " << seed;
-    if (GetParam().changesOrder) continue;
-    EXPECT_THAT(Compare(file, times, Order::Kept), testing::IsEmpty()) << "seed " << seed << ", order kept";
+    std::string differences = Compare(file, times);
+    if (differences.empty() && !GetParam().changesOrder) differences = Compare(file, times, Order::Kept);
+    EXPECT_THAT(differences, testing::IsEmpty()) << "seed " << seed;
   }
 }
 

@@ -7,6 +7,8 @@
 #include "engine/controls/deform/physics_soft_control.h"
 #include "engine/controls/morph/morph_weight_controls.h"
 #include "engine/controls/morph/morpher_control.h"
+#include "engine/geometry/billboard.h"
+#include "engine/scene/shapes/group_shape.h"
 #include "tests/system/random/random_scenes.h"
 
 namespace QV::Testing {
@@ -22,7 +24,9 @@ CPointer<CFFDDataControl> MakePoints(Dice& dice) {
   return control;
 }
 
-void AddLattice(CTriMesh& mesh, Dice& dice) {
+// Bends a geometry, or an instance of a drawing.
+template <typename Control>
+void AddLattice(CSpatial& target, Dice& dice) {
   const auto lattice = dice.Control<CFFDData>();
   lattice->Bounding.SetFromMinMax({}, {1, 0, 1});
   lattice->StoredPoints = {{0, 0, 0}, {1, 0, 0}, {0, 0, 1}, {1, 0, 1}};
@@ -31,13 +35,13 @@ void AddLattice(CTriMesh& mesh, Dice& dice) {
     return MakePoints(dice);
   };
   Sample::Check(lattice->AddControl(dice.Channels<CFFDDataLayerControl>(makeChannel)));
-  Sample::Check(mesh.AddControl(lattice));
+  Sample::Check(target.AddControl(lattice));
 
-  const auto bend = dice.Control<CFFDControl>();
+  const auto bend = dice.Control<Control>();
   bend->FFDData = lattice;
   for (const auto& [u, v] : {CVector2{0, 0}, {1, 0}, {0, 1}, {1, 1}})
     bend->VertexWeight.AddVertex({(1 - u) * (1 - v), u * (1 - v), (1 - u) * v, u * v});
-  Sample::Check(mesh.AddControl(bend));
+  Sample::Check(target.AddControl(bend));
 }
 
 CPointer<CMorphWeightBaseControl> MakeWeights(Dice& dice, int levels) {
@@ -56,7 +60,7 @@ CPointer<CMorphWeightBaseControl> MakeWeights(Dice& dice, int levels) {
   return control;
 }
 
-void AddMorpher(CTriMesh& mesh, Dice& dice) {
+void AddMorpher(CSpatial& mesh, Dice& dice) {
   const auto morpher = dice.Control<CMorpherControl>();
   for (uint32_t i = 0; i < 2; ++i) {
     auto& target = Sample::Append<CMorphData>(morpher->ChannelMorphData);
@@ -71,7 +75,7 @@ void AddMorpher(CTriMesh& mesh, Dice& dice) {
   Sample::Check(mesh.AddControl(morpher));
 }
 
-void AddMorph(CTriMesh& mesh, Dice& dice) {
+void AddMorph(CGeometry& mesh, Dice& dice) {
   dice.Animate(mesh, [&] {
     const auto control = dice.Control<CMorphControl>();
     for (uint32_t i = 0; i < CORNERS; ++i) control->MorphOffset.push_back(dice.Vector());
@@ -81,7 +85,7 @@ void AddMorph(CTriMesh& mesh, Dice& dice) {
   });
 }
 
-void AddRecording(CTriMesh& mesh, Dice& dice) {
+void AddRecording(CSpatial& mesh, Dice& dice) {
   const auto control = dice.Control<CPhysicsSoftControl>();
   control->RecordMode = true;
   control->Times = {200, 700};
@@ -93,10 +97,25 @@ void AddRecording(CTriMesh& mesh, Dice& dice) {
   Sample::Check(mesh.AddControl(control));
 }
 
+void AddDrawing(CNode& scene, Dice& dice) {
+  auto& group = Sample::AddChild<CGroupShape>(scene, u"Drawing");
+  auto& edge = Sample::Append<CEdge>(Sample::Append<CShape>(group.Shapes).Edges);
+  edge.Curves = {{{0.5f, 1}, {1, 0.5f}}, {{0.5f, 0.25f}, {0, 0.5f}}};
+  const auto instance = MakeObject<CShapeInstance>();
+  Sample::Place(*instance, u"Instance");
+  Sample::Check(group.AddShapeInstance(instance));
+  if constexpr (!OLDER_REVISION) AddLattice<CShapeFFDControl>(*instance, dice);
+}
+
 }  // namespace
 
-// Two meshes with a seam between them.
+// Two meshes with a seam between them, a board and a drawing.
 void AddDeforming(CNode& scene, Dice& dice) {
+  AddDrawing(scene, dice);
+  auto& board = Sample::AddChild<CBillboard>(scene, u"Board", dice.Vector());
+  Sample::MakeCard(board);
+  AddMorph(board, dice);
+
   const auto seam = MakeObject<CConnectData>();
   for (CLink<CTriMesh>* side : {&seam->Mesh0, &seam->Mesh1}) {
     auto& mesh = Sample::AddChild<CTriMesh>(scene, side == &seam->Mesh0 ? u"Left" : u"Right", dice.Vector());
@@ -104,7 +123,7 @@ void AddDeforming(CNode& scene, Dice& dice) {
     if (dice.OneIn(2)) Sample::Move(Sample::KeysOf(mesh), 700, dice.Vector(), dice.Vector(), dice.Share());
     AddMorph(mesh, dice);
     if constexpr (!OLDER_REVISION) {
-      for (const auto add : {AddLattice, AddMorpher, AddRecording}) {
+      for (const auto add : {AddLattice<CFFDControl>, AddMorpher, AddRecording}) {
         if (dice.OneIn(3)) add(mesh, dice);
       }
     }

@@ -14,6 +14,8 @@
 #include "engine/controls/style/shape_morph_controls.h"
 #include "engine/core/spatial/uvw_map.h"
 #include "engine/scene/cameras/camera.h"
+#include "engine/scene/cameras/camera_switcher.h"
+#include "engine/scene/cameras/camera_switcher_control.h"
 #include "engine/scene/environment/image_light.h"
 #include "engine/scene/environment/post_effect.h"
 #include "engine/scene/environment/scene.h"
@@ -64,12 +66,20 @@ void AddLights(CNode& scene, Dice& dice) {
 }
 
 void AddCameras(CNode& scene, Dice& dice) {
-  dice.Animate(Sample::AddChild<CCamera>(scene, u"Camera"), [&] {
+  auto& camera = Sample::AddChild<CCamera>(scene, u"Camera");
+  dice.Animate(camera, [&] {
     const auto control = dice.Control<CCameraControl>();
     dice.Fill(control->FovKeys, [&](auto& key) { key.FrustumFov = dice.Share(); });
     dice.Fill(control->DofKeys, [&](auto& key) { key.FocalDistance = dice.Share(); });
     return control;
   });
+  if constexpr (!OLDER_REVISION) {
+    auto& switcher = Sample::AddHeld<CCameraSwitcher>(scene, u"Cuts");
+    switcher.Mode = ECameraMode::CM_Switch;
+    Sample::Check(switcher.AddControl(dice.Keyed<CCameraSwitcherControl>([&](auto& key) {
+      if (dice.OneIn(2)) key.Camera = &camera;
+    })));
+  }
   dice.Animate(Sample::AddHeld<CScene>(scene, u"Settings"), [&] {
     return dice.Keyed<CHDRControl>([&](auto& key) {
       key.HDREnable = dice.OneIn(2);
