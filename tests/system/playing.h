@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <set>
 #include <sstream>
 #include <string>
 #include <vector>
@@ -17,7 +18,10 @@
 #include "engine/scene/nodes/sel_node.h"
 #include "engine/scene/shapes/edge.h"
 #include "engine/scene/shapes/shape_instance.h"
+#include "engine/scene/video/video.h"
+#include "engine/scene/video/video_track.h"
 #include "platform/code_page.h"
+#include "tests/engine/core/content.h"
 
 // Plays a scene as a host does, and notes what an inspector would show of it.
 namespace QV::Testing {
@@ -108,6 +112,72 @@ class Inspector : public CMemberVisitor {
   std::vector<Shown>* shown = nullptr;
   size_t present = 0;
 };
+
+// Takes the controls of a class out of their chains and lists.
+class ControlRemover final : public Parts {
+ public:
+  explicit ControlRemover(std::string_view className) : className(className) {}
+
+ private:
+  void Strong(CStrongLink& part, unsigned) override {
+    while (part && part.Object()->GetClassInfo().name == className) part.Set(part.Object()->GetNextInChain());
+  }
+
+  std::string_view className;
+};
+
+inline void RemoveControls(CBase& root, std::string_view className) {
+  ControlRemover remover(className);
+  const std::vector<CBase*> objects = ListObjects(root);
+  const std::vector<CPointer<CBase>> kept(objects.begin(), objects.end());
+  for (CBase* object : objects) object->ForEachPart(remover);
+}
+
+// Without what is simulated: that depends on the frames before.
+inline CPointer<CNode> LoadStill(const Bytes& file) {
+  const auto scene = LoadRoot<CNode>(file);
+  for (const auto* simulation : {"CSpringControl", "CFlexiControl", "CParticleEmitControl",
+                                 "CParticleAtomControl", "CParticleClipControl"})
+    RemoveControls(*scene, simulation);
+  return scene;
+}
+
+// Which of a scene's objects are seen: not the controls, nor what a selector or a video track doesn't show.
+inline std::vector<bool> FindVisible(CBase& scene) {
+  const std::vector<CBase*> objects = ListObjects(scene);
+  std::set<CBase*> hidden;
+  const auto hide = [&hidden](CBase* root) {
+    const std::vector<CBase*> below = ListObjects(*root);
+    hidden.insert(below.begin(), below.end());
+  };
+  for (CBase* object : objects) {
+    if (object->DynamicCast(CControl::Info)) hidden.insert(object);
+    if (auto* selector = dynamic_cast<CSelNode*>(object)) {
+      for (const CPointer<CSpatial>& child : selector->Children) {
+        if (!child->Active) hide(child);
+      }
+    }
+    if (auto* track = dynamic_cast<CVideoTrack*>(object)) {
+      for (size_t i = 0; i < track->Videos.size(); ++i) {
+        if (static_cast<int32_t>(i) != track->PlayIndex) hide(track->Videos[i]);
+      }
+    }
+  }
+  std::vector<bool> visible;
+  for (CBase* object : objects) visible.push_back(!hidden.contains(object));
+  return visible;
+}
+
+// What an inspector shows of those, without what an evaluation leaves for the next one.
+inline std::vector<Shown> ListSeen(Inspector inspector, const std::vector<bool>& visible) {
+  static const std::set<std::string> internal{"Depth",         "NormalUpdated", "WorldXYZUpdated",
+                                              "Sticky.Enable", "Sticky.Start",  "Sticky.End"};
+  std::vector<Shown> seen;
+  inspector.Inspect(seen);
+  std::erase_if(
+      seen, [&](const Shown& member) { return !visible[member.object] || internal.contains(member.name); });
+  return seen;
+}
 
 // One second in frames that fall between the keys, of which every fifth is inspected. Empty if one fails.
 inline std::vector<Shown> Play(CSpatial& scene, Inspector inspector) {

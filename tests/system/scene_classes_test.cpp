@@ -158,26 +158,12 @@ TEST_F(WholeScene, KeepsKeysThatLieBetweenFramesAndAnyFrequency) {
   }
 }
 
-// Takes the controls of a class out of their chains and lists.
-class ControlRemover final : public Parts {
- public:
-  explicit ControlRemover(std::string_view className) : className(className) {}
-
- private:
-  void Strong(CStrongLink& part, unsigned) override {
-    while (part && part.Object()->GetClassInfo().name == className) part.Set(part.Object()->GetNextInChain());
-  }
-
-  std::string_view className;
-};
-
 TEST_F(WholeScene, ComesOutDifferentlyWithoutAnyOneClassOfControl) {
   const auto playWithout = [&](const std::string& className) {
     const auto loaded = LoadRoot<CNode>(file);
     const Inspector inspector(*loaded);
     const std::vector<CBase*> objects = ListObjects(*loaded);
-    ControlRemover remover(className);
-    for (CBase* object : objects) object->ForEachPart(remover);
+    RemoveControls(*loaded, className);
     std::vector<Shown> shown = Play(*loaded, inspector);
     EXPECT_FALSE(shown.empty()) << className;
     // What controls keep for themselves doesn't count, but a body is a target.

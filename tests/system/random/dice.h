@@ -1,0 +1,111 @@
+#pragma once
+
+#include <random>
+
+#include "engine/controls/data/data_clip_control.h"
+#include "engine/controls/data/data_selector_control.h"
+#include "engine/controls/data/data_switcher_control.h"
+#include "samples/scene/building.h"
+
+namespace QV::Testing {
+
+// Decides what a random scene is like: the same for the same seed. Times lie on a coarse grid, so that many
+// events fall together.
+class Dice {
+ public:
+  explicit Dice(uint32_t seed) : engine(seed) {}
+
+  uint32_t Below(uint32_t count) { return static_cast<uint32_t>(engine() % count); }
+  bool OneIn(uint32_t count) { return Below(count) == 0; }
+  float Number() { return static_cast<float>(Below(9)) / 2 - 2; }
+  float Share() { return static_cast<float>(Below(5)) / 4; }
+  Sample::Vector Vector() { return {Number(), Number(), Number()}; }
+  CQuaternion Turn() { return CQuaternion::MakeRotationAxis(Sample::Vector::UNIT_Z, Number()); }
+
+  template <typename Key>
+  void Fill(std::vector<Key>& keys, auto set) {
+    uint32_t place = Below(4);
+    for (uint32_t count = Below(4) + 1; count; --count, place += Below(4) + 1) {
+      Key& key = Sample::AddKey(keys, static_cast<Time>(100 * place));
+      if constexpr (requires { key.TransitionType; })
+        key.TransitionType = static_cast<ETransitionType>(Below(6));
+      set(key);
+    }
+  }
+
+  template <typename T>
+  CPointer<T> Control() {
+    const auto control = MakeObject<T>();
+    control->Active = !OneIn(8);
+    control->Frequency = OneIn(4) ? 0.5f : 1.0f;
+    control->Priority = static_cast<float>(Below(3));
+    control->Repeat = OneIn(4) ? static_cast<ERepeatType>(Below(3)) : ERepeatType::RT_CLAMP;
+    return control;
+  }
+
+  // With one list of keys.
+  template <typename T>
+  CPointer<T> Keyed(auto set) {
+    const auto control = Control<T>();
+    Fill(control->Keys, set);
+    return control;
+  }
+
+  template <typename T>
+  CPointer<T> Clips(auto makeSource) {
+    const auto list = Control<T>();
+    const uint32_t sources = Below(2) + 1;
+    for (uint32_t i = 0; i < sources; ++i) Sample::Check(list->AddSource(makeSource(), OneIn(2)));
+    Fill(list->Clips, [&](CClipKey& clip) {
+      clip.ClipID = static_cast<int32_t>(Below(sources));
+      clip.LoopCount = Below(3);
+      clip.TransitionRange = static_cast<float>(100 * Below(3));
+      clip.Persist = OneIn(2);
+      clip.Reverse = OneIn(4);
+    });
+    return list;
+  }
+
+  template <typename T>
+  CPointer<T> Channels(auto makeChannel) {
+    const auto list = Control<T>();
+    for (int i = 0; i < 2; ++i) Sample::Check(list->AddChannel(makeChannel()));
+    if constexpr (requires { list->Keys.front().Channel; })
+      Fill(list->Keys, [&](auto& key) { key.Channel = static_cast<int32_t>(Below(2)); });
+    if constexpr (requires { list->ChannelWeights.front().front().Weight; }) {
+      for (auto& track : list->ChannelWeights) Fill(track, [&](auto& key) { key.Weight = Share(); });
+    }
+    return list;
+  }
+
+  // One or two data controls, each by itself or below those that arrange data controls of any kind.
+  void Animate(CTamor& target, auto makeControl) {
+    for (uint32_t count = Below(2) + 1; count; --count)
+      Sample::Check(target.AddControl(Arrange(makeControl, 2)));
+  }
+
+ private:
+  // Clips have no selectors below them: what those leave for ApplyData doesn't reach the target, which would
+  // keep what the clip before has shown. So it would with a channel that isn't Active.
+  CPointer<CDataControl> Arrange(auto makeControl, int levels, uint32_t choices = 6) {
+    const auto makeChannel = [&](uint32_t choicesBelow) {
+      const CPointer<CDataControl> control = Arrange(makeControl, levels - 1, choicesBelow);
+      control->Active = true;
+      return control;
+    };
+    switch (levels ? Below(choices) : 1) {
+      case 0:
+        return Clips<CDataClipControl>([&] { return makeChannel(4); });
+      case 4:
+        return Channels<CDataSelectorControl>([&] { return makeChannel(choices); });
+      case 5:
+        return Channels<CDataSwitcherControl>([&] { return makeChannel(choices); });
+      default:
+        return makeControl();
+    }
+  }
+
+  std::mt19937 engine;
+};
+
+}  // namespace QV::Testing

@@ -1,0 +1,48 @@
+#pragma once
+
+#include <string>
+
+#include "tests/system/random/dice.h"
+
+// Small scenes, each with the controls of one family.
+namespace QV::Testing {
+
+void AddMoving(CNode& scene, Dice& dice);
+void AddMovingSteadily(CNode& scene, Dice& dice);
+void AddMovingInSelectors(CNode& scene, Dice& dice);
+void AddLights(CNode& scene, Dice& dice);
+void AddCameras(CNode& scene, Dice& dice);
+void AddMaterials(CNode& scene, Dice& dice);
+void AddVideos(CNode& scene, Dice& dice);
+void AddStyles(CNode& scene, Dice& dice);
+void AddDeforming(CNode& scene, Dice& dice);
+void AddSelecting(CNode& scene, Dice& dice);
+
+struct RandomFamily {
+  const char* name;
+  void (*add)(CNode& scene, Dice& dice);
+  bool changesOrder = false;  // objects come to follow others
+};
+
+inline constexpr RandomFamily RANDOM_FAMILIES[] = {
+    {"moving", AddMoving, true},
+    {"moving_in_selectors", AddMovingInSelectors, true},
+    {"moving_steadily", AddMovingSteadily},
+    {"selecting", AddSelecting},
+    {"deforming", AddDeforming},
+    {"materials", AddMaterials},
+    {"lights", AddLights},
+    {"cameras", AddCameras},
+    {"videos", AddVideos},
+    {"styles", AddStyles},
+};
+
+inline CPointer<CNode> MakeRandomScene(const RandomFamily& family, uint32_t seed) {
+  const auto scene = MakeObject<CNode>();
+  Sample::Place(*scene, u"Scene");
+  Dice dice(seed);
+  family.add(*scene, dice);
+  return scene;
+}
+
+}  // namespace QV::Testing

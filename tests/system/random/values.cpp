@@ -1,0 +1,191 @@
+#include "engine/controls/material/material_attribute_control.h"
+#include "engine/controls/material/material_layer_control.h"
+#include "engine/controls/material/material_uv_control.h"
+#include "engine/controls/material/uvw_map_controls.h"
+#include "engine/controls/media/boolean_control.h"
+#include "engine/controls/media/camera_control.h"
+#include "engine/controls/media/environment_controls.h"
+#include "engine/controls/media/light_control.h"
+#include "engine/controls/media/light_range_controls.h"
+#include "engine/controls/media/video_controls.h"
+#include "engine/controls/node/post_effect_control.h"
+#include "engine/controls/style/color_controls.h"
+#include "engine/controls/style/fill_transform_controls.h"
+#include "engine/controls/style/shape_morph_controls.h"
+#include "engine/core/spatial/uvw_map.h"
+#include "engine/scene/cameras/camera.h"
+#include "engine/scene/cameras/camera_switcher.h"
+#include "engine/scene/cameras/camera_switcher_control.h"
+#include "engine/scene/environment/image_light.h"
+#include "engine/scene/environment/post_effect.h"
+#include "engine/scene/environment/scene.h"
+#include "engine/scene/materials/standard_material.h"
+#include "engine/scene/shapes/group_shape.h"
+#include "engine/scene/video/video.h"
+#include "engine/scene/video/video_track.h"
+#include "tests/system/random/random_scenes.h"
+
+namespace QV::Testing {
+namespace {
+
+template <typename T>
+void AddPatternControl(CTamor& style, Dice& dice) {
+  dice.Animate(style, [&] {
+    return dice.Keyed<T>([&](auto& key) {
+      key.Rotation = dice.Turn();
+      key.Translation = dice.Vector();
+      key.Scale = Sample::Vector::ONE;
+    });
+  });
+}
+
+}  // namespace
+
+void AddLights(CNode& scene, Dice& dice) {
+  auto& lamp = Sample::AddChild<CPointLight>(scene, u"Lamp");
+  dice.Animate(lamp, [&] {
+    const auto control = dice.Control<CLightControl>();
+    dice.Fill(control->ColorKeys, [&](auto& key) { key.Color = dice.Vector(); });
+    dice.Fill(control->MultiplierKeys, [&](auto& key) { key.Multiplier = dice.Share(); });
+    return control;
+  });
+  dice.Animate(lamp,
+               [&] { return dice.Keyed<CPointLightControl>([&](auto& key) { key.Range = dice.Share(); }); });
+  dice.Animate(Sample::AddChild<CSpotLight>(scene, u"Spot"), [&] {
+    return dice.Keyed<CSpotLightControl>([&](auto& key) {
+      key.Range = dice.Share();
+      key.FalloffPhiTheta = dice.Vector();
+    });
+  });
+  dice.Animate(Sample::AddChild<CImageLight>(scene, u"Surroundings"), [&] {
+    return dice.Keyed<CImageLightControl>([&](auto& key) {
+      key.Active = dice.OneIn(2);
+      key.Strength = dice.Share();
+    });
+  });
+}
+
+void AddCameras(CNode& scene, Dice& dice) {
+  auto& camera = Sample::AddChild<CCamera>(scene, u"Camera");
+  dice.Animate(camera, [&] {
+    const auto control = dice.Control<CCameraControl>();
+    dice.Fill(control->FovKeys, [&](auto& key) { key.FrustumFov = dice.Share(); });
+    dice.Fill(control->DofKeys, [&](auto& key) { key.FocalDistance = dice.Share(); });
+    return control;
+  });
+  if constexpr (!OLDER_REVISION) {
+    auto& switcher = Sample::AddHeld<CCameraSwitcher>(scene, u"Cuts");
+    switcher.Mode = ECameraMode::CM_Switch;
+    Sample::Check(switcher.AddControl(dice.Keyed<CCameraSwitcherControl>([&](auto& key) {
+      if (dice.OneIn(2)) key.Camera = &camera;
+    })));
+  }
+  dice.Animate(Sample::AddHeld<CScene>(scene, u"Settings"), [&] {
+    return dice.Keyed<CHDRControl>([&](auto& key) {
+      key.HDREnable = dice.OneIn(2);
+      key.Exposure = dice.Share();
+    });
+  });
+  dice.Animate(Sample::AddChild(scene, u"Flag"),
+               [&] { return dice.Keyed<CBooleanControl>([&](auto& key) { key.Boolean = dice.OneIn(2); }); });
+}
+
+void AddMaterials(CNode& scene, Dice& dice) {
+  const auto makeAttributes = [&] {
+    const auto control = dice.Control<CMaterialAttributeControl>();
+    dice.Fill(control->LightKeys, [&](auto& key) { key.Diffuse = dice.Vector(); });
+    dice.Fill(control->SelfKeys, [&](auto& key) { key.Opacity = dice.Share(); });
+    dice.Fill(control->TextureKeys, [&](auto& key) { key.Weights[0] = dice.Share(); });
+    return control;
+  };
+  auto& mesh = Sample::AddChild<CTriMesh>(scene, u"Mesh");
+  CTriMeshData& data = Sample::MakeSheet(mesh, 2, 2);
+  auto& material = Sample::Put<CStandardMaterial>(mesh.SubObject);
+  dice.Animate(material, makeAttributes);
+  if (dice.OneIn(2)) {
+    dice.Animate(material, [&] {
+      const auto layers = dice.Channels<CMaterialLayerControl>(makeAttributes);
+      if (dice.OneIn(2)) layers->ShareTimes = {200, 700};
+      for (size_t i = 0; i < layers->ShareTimes.size(); ++i)
+        layers->ShareWeights.push_back({dice.Share(), dice.Share()});
+      return layers;
+    });
+  }
+  dice.Animate(material, [&] {
+    const auto control = dice.Control<CMaterialUVControl>();
+    dice.Fill(control->GetKeys(TT_Diffuse), [&](auto& key) { key.Translate = {dice.Share(), dice.Share()}; });
+    return control;
+  });
+
+  const auto map = MakeObject<CUvwMap>();
+  map->UVW = data.XYZ;
+  Sample::Check(data.AddUvwMap(map));
+  const auto makeMap = [&] {
+    const auto control = dice.Control<CUvwMapControl>();
+    control->UVWTime = {200, 700};
+    for (size_t i = 0; i < 2; ++i)
+      control->TransitionType.push_back(static_cast<ETransitionType>(dice.Below(6)));
+    for (size_t i = 0; i < 2 * data.XYZ.size(); ++i) control->UVWData.push_back(dice.Vector());
+    return control;
+  };
+  dice.Animate(*map, makeMap);
+  if (dice.OneIn(2)) Sample::Check(map->AddControl(dice.Clips<CUvwMapClipControl>(makeMap)));
+}
+
+void AddVideos(CNode& scene, Dice& dice) {
+  auto& track = Sample::AddHeld<CVideoTrack>(scene, u"Track");
+  for (int i = 0; i < 2; ++i) {
+    auto& film = Sample::Append<CVideo>(track.Videos);
+    film.LostVideo = true;
+    dice.Animate(film, [&] {
+      const auto control = dice.Control<CVideoControl>();
+      dice.Fill(control->StateKeys,
+                [&](auto& key) { key.PlayState = static_cast<EPlayState>(dice.Below(3)); });
+      dice.Fill(control->VolumeKeys, [&](auto& key) { key.Volume = dice.Share(); });
+      return control;
+    });
+  }
+  dice.Animate(track, [&] {
+    const auto control = dice.Control<CVideoTrackControl>();
+    dice.Fill(control->ClipKeys, [&](auto& key) { key.VideoID = static_cast<int32_t>(dice.Below(3)) - 1; });
+    dice.Fill(control->VolumeKeys, [&](auto& key) { key.Volume = dice.Share(); });
+    return control;
+  });
+}
+
+void AddStyles(CNode& scene, Dice& dice) {
+  auto& group = Sample::AddChild<CGroupShape>(scene, u"Drawing");
+  auto& shape = Sample::Append<CShape>(group.Shapes);
+  dice.Animate(Sample::Append<CLineStyle>(shape.LineStyles), [&] {
+    return dice.Keyed<CLineStyleControl>([&](auto& key) {
+      key.Width = dice.Share();
+      key.Opacity = dice.Share();
+    });
+  });
+  dice.Animate(Sample::Append<CFillStyle>(shape.FillStyles),
+               [&] { return dice.Keyed<CFillStyleControl>([&](auto& key) { key.Opacity = dice.Share(); }); });
+
+  auto& gradient = Sample::Append<CGradientFillStyle>(shape.FillStyles);
+  gradient.GradientRecs = {{0, {0, 0, 0, 1}}, {0.5f, CColor::WHITE}};
+  dice.Animate(gradient, [&] {
+    const auto control = dice.Keyed<CGradientMorphControl>([&](auto& key) { key.Weight = dice.Share(); });
+    control->Offsets = {{0, {1, 0, 0, 0}}, {0.5f, CColor::CLEAR}};
+    return control;
+  });
+  AddPatternControl<CGradientFillStyleControl>(gradient, dice);
+  AddPatternControl<CBitmapFillStyleControl>(Sample::Append<CBitmapFillStyle>(shape.FillStyles), dice);
+
+  auto& edge = Sample::Append<CEdge>(shape.Edges);
+  edge.Curves = {{{0.5f, 1}, {1, 0.5f}}, {{0.5f, 0.25f}, {0, 0.5f}}};
+  edge.FillStyleID0 = edge.LineStyleID = 1;
+  dice.Animate(edge, [&] {
+    const auto control = dice.Keyed<CEdgeMorphControl>([&](auto& key) { key.Weight = dice.Share(); });
+    control->Offsets = {{}, {{0, -0.25f}, {}}};
+    return control;
+  });
+  const auto instance = MakeObject<CShapeInstance>();
+  Sample::Place(*instance, u"Instance");
+  Sample::Check(group.AddShapeInstance(instance));
+}
+
+}  // namespace QV::Testing
