@@ -47,9 +47,9 @@ Result CRTSSwitcherControl::UpdateControls(Time time) {
     return QV_S_OK;
   }
   const Time local = MapRepeatTime(time);
-  const auto keys = FindKeysAround(local, Keys, lastKey);
   const auto channel = [this](int32_t index) { return GetChannel(static_cast<uint32_t>(index)); };
-  if (!keys) return ShowBlend(channel(0), local, channel(0), local, 1);
+  if (!FindSwitchKey(local, Keys, lastKey)) return ShowBlend(channel(0), local, channel(0), local, 1);
+  const auto keys = FindKeysAround(local, Keys, lastKey);  // from a key at this time, that key alone
   return ShowBlend(channel(keys.Previous->Channel), local, channel(keys.Next->Channel), local, keys.Eased());
 }
 

@@ -106,6 +106,9 @@ TEST_F(DataControls, SwitcherFollowsItsKeysToTheNextActiveChannel) {
   EXPECT_EQ(MakeObject<CDataSwitcherControl>()->ApplyControls(0), QV_S_OK);
   const auto control = MakeList<CDataSwitcherControl>();
   EXPECT_EQ(Evaluate(50), (Shown{{0, 50}}));
+  control->Keys = {{{100}, 1}, {{100}, 0}};
+  EXPECT_EQ(Evaluate(50), (Shown{{1, 50}}));
+  EXPECT_EQ(Evaluate(100), (Shown{{0, 100}}));
   control->Keys = {{{100}, 1}, {{300}, 0}, {{500}, -1}, {{700}, 3}};
   const std::pair<Time, Shown> cases[] = {
       {0, {{1, 0}}}, {299, {{1, 299}}}, {300, {{0, 300}}}, {500, {}}, {700, {}}};

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "engine/controls/transform/active_starts.h"
 #include "engine/controls/transform/rts_clip_control.h"
 #include "engine/controls/transform/rts_layer_control.h"
@@ -152,11 +154,36 @@ TEST(Switcher, ShowsTheChannelsThatItsKeysName) {
     key.Channel = channel;
     key.TransitionType = type;
   }
-  const std::pair<Time, float> cases[] = {{100, 51}, {300, 103}, {500, 105}, {600, 6}, {900, -5}};
+  const std::pair<Time, float> cases[] = {{100, 51}, {300, 103}, {500, 105}, {600, 6}, {900, -5}, {600, 6}};
   for (const auto& [time, x] : cases) EXPECT_FLOAT_EQ(scene.XAt(time), x) << time;
 
   scene.list->Active = false;
   EXPECT_EQ(scene.list->UpdateControls(100), QV_S_FALSE);
+}
+
+TEST(Switcher, ShowsTheSameWhateverItShowedBefore) {
+  struct Switched : ListOnNode<CRTSSwitcherControl> {
+    Switched() {
+      EXPECT_EQ(list->AddChannel(a), QV_S_OK);
+      EXPECT_EQ(list->AddChannel(b), QV_S_OK);
+    }
+  };
+  std::mt19937 random(3);
+  for (int run = 0; run < 30; ++run) {
+    Switched scene;
+    for (Time time = 0; time < 8; time += static_cast<Time>(random() % 3)) {
+      auto& key = scene.list->Keys.emplace_back();
+      key.Time = time;
+      key.Channel = static_cast<int32_t>(random() % 3);  // the last one is missing
+      key.TransitionType = random() % 2 ? TT_STEP : TT_LINEAR;
+    }
+    for (int i = 0; i < 30; ++i) {
+      const Time time = static_cast<Time>(random() % 12) - 2;
+      Switched fresh;
+      fresh.list->Keys = scene.list->Keys;
+      EXPECT_EQ(scene.XAt(time), fresh.XAt(time)) << run << ' ' << time;
+    }
+  }
 }
 
 TEST(Switcher, LoadsOldKeys) {

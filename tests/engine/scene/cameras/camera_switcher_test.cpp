@@ -44,6 +44,9 @@ TEST_F(CameraSwitcher, ShowsTheCameraOfTheLastKey) {
     EXPECT_EQ(switcher->ApplyControls(time), QV_S_OK);
     EXPECT_EQ(switcher->UpdatedCamera, camera) << time;
   }
+  control->Keys = {MakeKey(0, b), MakeKey(0, a)};
+  for (const Time time : {-5, 0}) EXPECT_EQ(switcher->ApplyControls(time), QV_S_OK);
+  EXPECT_EQ(switcher->UpdatedCamera, a);
 }
 
 TEST_F(CameraSwitcher, HasTheCameraThatItBrowsesWithEvaluated) {
