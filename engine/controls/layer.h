@@ -161,8 +161,11 @@ class CLayer : public T {
     return T::Assign(target, released, [&] {
       static_cast<void>(target.RemoveAllChannels());
       assignment();
-      target.EnterAsParent();
       static_cast<void>(RemoveAllChannels());
+      for (const CPointer<T>& channel : target.ChannelList) {
+        if (channel) static_cast<void>(channel->SetTarget(target.Object));
+      }
+      target.EnterAsParent();
     });
   }
 

@@ -130,7 +130,7 @@ bool CBase::HasBelow(const CBase* object) {
 
 // What never was a part lies below nothing, so a scene that grows at its top isn't searched each time. A
 // short look is still worth it, for links that were written into members.
-Result CBase::Admit(CBase* part) {
+Result CBase::Admit(CBase* part) try {
   constexpr size_t shortLook = 64;
   Walk walk(part);
   for (size_t left = isPart ? SIZE_MAX : shortLook; left > 0; --left) {
@@ -140,6 +140,8 @@ Result CBase::Admit(CBase* part) {
   }
   if (part) part->isPart = true;
   return QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
 void CBase::ClearMarked() {
@@ -164,7 +166,7 @@ bool CBase::HasContent() {
   return finder.found;
 }
 
-Result CBase::ResolveNames(CBase* root) {
+Result CBase::ResolveNames(CBase* root) try {
   if (!root) return QV_E_INVALIDARG;
   // The names are looked up below the root, which may be part of the same walk: that one has to end first.
   std::vector<CBase*> objects;
@@ -178,6 +180,8 @@ Result CBase::ResolveNames(CBase* root) {
     if (const Result result = object->ResolveOwnNames(finder); result.Failed()) return result;
   }
   return QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
 uint32_t CBase::GetSaveSize() {

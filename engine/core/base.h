@@ -112,7 +112,8 @@ class CBase {
   // A copy with copies of all that hangs below. What the map knows already is shared, not copied again.
   Result CloneWithMap(CPointer<CBase>& copy, PointerMap& map) const;
 
-  // After cloning: links to objects that were cloned lead to their copies, here and below.
+  // After cloning: links to objects that were cloned lead to their copies, here and below. The first failure
+  // is answered when all have had their turn.
   static Result RemapReferencesInTree(CBase* root, const PointerMap& map);
 
   // Gives the values to an object of the same class, which then shares what hangs below this one. What the
@@ -121,7 +122,8 @@ class CBase {
   // hangs below this one.
   virtual Result AssignTo(CBase* target, ReleaseList& released) = 0;
 
-  // Looks up again, below another root, what this object and those below it link to by name.
+  // Looks up again, below another root, what this object and those below it link to by name. What is there
+  // already stays.
   Result ResolveNames(CBase* root);
 
   // After a load, when every link stands: repairs on links first, for all objects, then what needs them.
@@ -174,8 +176,11 @@ class CBase {
   friend class Structure;
   friend class Walk;
 
+  using CopyList = std::vector<std::pair<const CBase*, CPointer<CBase>>>;
+
   static void Destroy(CBase* object);
-  Result CloneTree(PointerMap& map, std::vector<std::pair<const CBase*, CPointer<CBase>>>& made) const;
+  Result CloneTree(PointerMap& map, CopyList& made) const;
+  static void GiveStandIns(const CopyList& made, const PointerMap& map);
 
   Anchor& GetAnchor() {
     if (!anchor) anchor = new Anchor{this};

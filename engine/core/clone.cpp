@@ -45,9 +45,15 @@ class OwnerRemapper final : public Parts {
  public:
   explicit OwnerRemapper(const PointerMap& map) : map(map) {}
 
+  size_t lost = 0;  // owners that have no copy
+
  protected:
   void Strong(CStrongLink&, unsigned) override {}
-  void Back(CWeakLink& owner) override { owner.Set(FindCopy(map, owner.Object())); }
+  void Back(CWeakLink& owner) override {
+    CBase* copy = FindCopy(map, owner.Object());
+    lost += owner.Object() && !copy;
+    owner.Set(copy);
+  }
 
  private:
   const PointerMap& map;
@@ -70,6 +76,28 @@ class PartLister final : public Parts {
   ReleaseList list;
 };
 
+// An assignment leaves its target with parts that still name the source as their owner. For a clone of the
+// target, its copy takes the source's place.
+class StandInFinder final : public Parts {
+ public:
+  StandInFinder(const CBase& holder, CBase* copy, const PointerMap& map, PointerMap& standIns)
+      : holder(holder), copy(copy), map(map), standIns(standIns) {}
+
+ protected:
+  void Strong(CStrongLink&, unsigned) override {}
+  void Back(CWeakLink& owner) override {
+    const CBase* former = owner.Object();
+    if (former && !map.contains(former) && former->GetClassInfo().id == holder.GetClassInfo().id)
+      standIns.emplace(former, copy);
+  }
+
+ private:
+  const CBase& holder;
+  CBase* copy;
+  const PointerMap& map;
+  PointerMap& standIns;
+};
+
 // Lists of owners are left out: those enter themselves.
 class OwnerLister final : public Parts {
  public:
@@ -88,6 +116,18 @@ class OwnerLister final : public Parts {
   std::vector<CWeakLink*> list;
 };
 
+// Fills the copy's empty links to owners from a map. Answers whether it found any.
+bool GiveOwners(CBase& source, CBase& copy, const PointerMap& map) {
+  const std::vector<CWeakLink*> owners = OwnerLister::List(source), links = OwnerLister::List(copy);
+  bool gained = false;
+  for (size_t i = 0; i < std::min(owners.size(), links.size()); ++i) {
+    if (*links[i]) continue;
+    links[i]->Set(FindCopy(map, owners[i]->Object()));
+    gained |= static_cast<bool>(*links[i]);
+  }
+  return gained;
+}
+
 // For parts whose copies an earlier call has made, when their owners had none yet. What hangs below such a
 // part may have the same owner, as a channel has its list's target.
 void GiveOwnersToCopies(std::vector<CBase*> sources, const PointerMap& map) {
@@ -95,15 +135,7 @@ void GiveOwnersToCopies(std::vector<CBase*> sources, const PointerMap& map) {
     CBase& source = *sources.back();
     sources.pop_back();
     CBase* copy = FindCopy(map, &source);
-    if (!copy) continue;
-    const std::vector<CWeakLink*> owners = OwnerLister::List(source), links = OwnerLister::List(*copy);
-    bool gained = false;
-    for (size_t i = 0; i < std::min(owners.size(), links.size()); ++i) {
-      if (*links[i]) continue;
-      links[i]->Set(FindCopy(map, owners[i]->Object()));
-      gained |= static_cast<bool>(*links[i]);
-    }
-    if (!gained) continue;
+    if (!copy || !GiveOwners(source, *copy, map)) continue;
     for (const CStrongLink& part : PartLister::List(source)) sources.push_back(part.Object());
   }
 }
@@ -140,7 +172,7 @@ Result CBase::CloneWithMap(CPointer<CBase>& copy, PointerMap& map) const {
     copy = known;
     return QV_S_FALSE;
   }
-  std::vector<std::pair<const CBase*, CPointer<CBase>>> made;
+  CopyList made;
   Result result = QV_S_OK;
   try {
     result = CloneTree(map, made);
@@ -154,7 +186,7 @@ Result CBase::CloneWithMap(CPointer<CBase>& copy, PointerMap& map) const {
 }
 
 // First a copy of everything below, then the links between them: no recursion, however deep it goes.
-Result CBase::CloneTree(PointerMap& map, std::vector<std::pair<const CBase*, CPointer<CBase>>>& made) const {
+Result CBase::CloneTree(PointerMap& map, CopyList& made) const {
   std::vector<const CBase*> missing{this};
   std::set<CBase*> known;
   while (!missing.empty()) {
@@ -177,10 +209,25 @@ Result CBase::CloneTree(PointerMap& map, std::vector<std::pair<const CBase*, CPo
       part.Object()->isPart = true;
     });
     copy->ForEachPart(owners);
+    if (source == this) owners.lost = 0;  // a clone has no owner yet
   }
   GiveOwnersToCopies({known.begin(), known.end()}, map);
+  if (owners.lost) GiveStandIns(made, map);
   for (auto& [source, copy] : made) copy->FinishClone(*source, map);
   return QV_S_OK;
+}
+
+void CBase::GiveStandIns(const CopyList& made, const PointerMap& map) {
+  PointerMap standIns;
+  for (const auto& [source, copy] : made) {
+    StandInFinder finder(*source, copy, map, standIns);
+    ForEachClonedPart(const_cast<CBase&>(*source),
+                      [&](CStrongLink& part) { part.Object()->ForEachPart(finder); });
+  }
+  if (standIns.empty()) return;
+  for (const auto& [source, copy] : made) {
+    if (source != made.front().first) GiveOwners(const_cast<CBase&>(*source), *copy, standIns);
+  }
 }
 
 Result CBase::Assign(CBase& target, ReleaseList& released, const std::function<void()>& assignment) try {
@@ -224,14 +271,17 @@ Result CBase::RemapReferences(const PointerMap& map) {
   return QV_S_OK;
 }
 
-Result CBase::RemapReferencesInTree(CBase* root, const PointerMap& map) {
+Result CBase::RemapReferencesInTree(CBase* root, const PointerMap& map) try {
   if (!root) return QV_S_OK;
+  Result failure = QV_S_OK;
   std::vector<CBase*> objects;
   root->FindAllByName(objects, {});
   for (CBase* object : objects) {
-    if (const Result result = object->RemapReferences(map); result.Failed()) return result;
+    if (const Result result = object->RemapReferences(map); result.Failed() && failure.Ok()) failure = result;
   }
-  return QV_S_OK;
+  return failure;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
 }  // namespace QV

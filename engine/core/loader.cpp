@@ -1,6 +1,7 @@
 #include "engine/core/loader.h"
 
 #include <algorithm>
+#include <new>
 
 #include "engine/core/class_factory.h"
 #include "engine/core/parts.h"
@@ -53,11 +54,6 @@ Loader::Loader(std::span<const std::byte> section, int32_t fileVersion, const CI
   record.loader = this;
 }
 
-Loader::~Loader() {
-  resolving = false;
-  if (!linked) TransferLinks();
-}
-
 Result Loader::ReadCount(uint32_t& count) {
   record.Value(count);
   return record.GetResult();
@@ -88,7 +84,10 @@ Result Loader::ReadObject(std::string_view className, UnknownClass unknown, CPoi
     if (result != QV_E_UNKNOWNCLASS && !isOlder) return result;
     object = nullptr;
     if (record.cursor - start > int64_t{size}) return QV_E_UNKNOWNCLASS;  // its size can't lead to the next
-    ForgetLastObject(start);
+    ForgetLastObject();
+    record.cursor = start;
+    record.mode = Record::Mode::Reading;
+    record.result = QV_S_OK;
   }
   if (unknown == UnknownClass::Refused || size == 0) return QV_E_UNKNOWNCLASS;
   if (size > record.Left()) return QV_E_OUTOFRANGE;
@@ -102,21 +101,22 @@ Result Loader::ReadFields(CPointer<CBase>& object, uint64_t dataSize) {
   objects.push_back({object, 0, false});
   record.levels.clear();
   record.recordEnd = dataSize && dataSize <= record.Left() ? record.cursor + dataSize : nullptr;
+  isReading = true;
   object->Transfer(record);
   if (record.Failed()) return record.GetResult();
   objects.back().versions = KeepVersions();
+  isReading = false;
   object = objects.back().object;  // an object that lives already may have taken its place
   return QV_S_OK;
 }
 
 // As if its record had never been read.
-void Loader::ForgetLastObject(const std::byte* start) {
+void Loader::ForgetLastObject() {
+  isReading = false;
   objects.pop_back();
-  targets[lastIdentifier] = NO_OBJECT;
+  if (lastIdentifier < targets.size() && targets[lastIdentifier] == objects.size())
+    targets[lastIdentifier] = NO_OBJECT;
   while (!later.empty() && later.back().first == objects.size()) later.pop_back();
-  record.cursor = start;
-  record.mode = Record::Mode::Reading;
-  record.result = QV_S_OK;
 }
 
 uint32_t Loader::KeepVersions() {
@@ -155,11 +155,29 @@ void Loader::TransferLinks() {
   for (current = 0; current < objects.size(); ++current) {
     if (!objects[current].linked) objects[current].object->Transfer(links);
   }
-  linked = true;
 }
 
-Result Loader::Link() {
+Result Loader::Link() try {
+  if (isReading) ForgetLastObject();
   TransferLinks();
+  const Result result = FinishObjects();
+  linked = true;
+  return result;
+} catch (const std::bad_alloc&) {
+  DropAllParts();
+  return QV_E_OUTOFMEMORY;
+}
+
+bool Loader::LeaveUnlinked() try {
+  resolving = false;
+  TransferLinks();
+  static_cast<void>(RunForAll(&CBase::ResolveReferences));
+  return linked = true;
+} catch (const std::bad_alloc&) {
+  return false;
+}
+
+Result Loader::FinishObjects() {
   const auto measure = [this] { return Structure(objects, &Entry::object); };
   Structure structure = measure();
   Result result = QV_S_OK;
@@ -167,12 +185,13 @@ Result Loader::Link() {
     result = RunLater();
     structure = measure();
   }
-  if (!structure.IsBounded()) return Refuse();
-  if (result.Ok()) result = RunForAll(&CBase::ResolveReferences);
-  if (result.Failed()) return result;
+  if (!structure.IsBounded()) return TakeApart();
+  const Result repaired = RunForAll(&CBase::ResolveReferences);
+  if (result.Ok()) result = repaired;
   // The repairs have taken out what old files list many times over.
-  if (!structure.IsSound(section.size()) && !measure().IsSound(section.size())) return Refuse();
-  return RunForAll(&CBase::PostLoad);
+  if (!structure.IsSound(section.size()) && !measure().IsSound(section.size())) return TakeApart();
+  const Result finished = RunForAll(&CBase::PostLoad);
+  return result.Failed() ? result : finished;
 }
 
 Result Loader::RunLater() {
@@ -189,21 +208,27 @@ void Loader::TakeUnowned(std::vector<CPointer<CBase>>& list) {
   }
 }
 
-// A ring has to be taken apart, or it would never be released.
-Result Loader::Refuse() {
+void Loader::DropAllParts() {
   for (const Entry& entry : objects) {
     if (!entry.linked) DropParts(*entry.object);
   }
+}
+
+// A ring would never be released.
+Result Loader::TakeApart() {
+  DropAllParts();
+  static_cast<void>(RunForAll(&CBase::ResolveReferences));
   return QV_E_BADFORMAT;
 }
 
 Result Loader::RunForAll(Result (CBase::*step)(const CLoadContext&)) {
+  Result failure = QV_S_OK;
   for (size_t index = 0; index < objects.size(); ++index) {
     if (objects[index].linked) continue;
     const Result result = (objects[index].object.Get()->*step)(CLoadContext(*this, index));
-    if (result.Failed()) return result;
+    if (result.Failed() && failure.Ok()) failure = result;
   }
-  return QV_S_OK;
+  return failure;
 }
 
 }  // namespace QV

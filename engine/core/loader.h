@@ -47,7 +47,7 @@ class Loader {
  public:
   Loader(std::span<const std::byte> section, int32_t fileVersion, const CIoBuffer& io,
          LoadAllowance& allowance, bool opensLinkedFiles = true);
-  ~Loader();  // leaves every link empty that was not turned into an object
+  ~Loader() { static_cast<void>(linked || LeaveUnlinked()); }
   Loader(const Loader&) = delete;
   Loader& operator=(const Loader&) = delete;
 
@@ -68,8 +68,15 @@ class Loader {
   // How much of the section the last record took.
   float LastShare() const { return lastShare; }
 
-  // Turns the identifiers that the objects' links hold into objects, then lets the objects finish.
+  // Turns the identifiers that the objects' links hold into objects, then lets the objects finish. It goes on
+  // behind a failure, so that whatever was read can be used, and answers the first one.
   Result Link();
+
+  // Has every link lead nowhere.
+  bool LeaveUnlinked();
+
+  // Either of them can run out of memory. What was read is of no use then.
+  bool AreObjectsUsable() const { return linked; }
 
   // Hands over the objects that nobody owns: links may still lead to them.
   void TakeUnowned(std::vector<CPointer<CBase>>& list);
@@ -88,15 +95,17 @@ class Loader {
   static constexpr uint32_t NO_OBJECT = UINT32_MAX;
 
   Result ReadFields(CPointer<CBase>& object, uint64_t dataSize);
-  void ForgetLastObject(const std::byte* start);
+  void ForgetLastObject();
   uint32_t KeepVersions();
   uint32_t Number(uint64_t identifier);
   bool Identify(uint64_t identifier);
   CBase* Target(size_t number) const;
   void TransferLinks();
+  Result FinishObjects();
+  void DropAllParts();
   Result RunLater();
   Result RunForAll(Result (CBase::*step)(const CLoadContext&));
-  Result Refuse();
+  Result TakeApart();
 
   std::span<const std::byte> section;
   const CIoBuffer& io;
@@ -114,6 +123,7 @@ class Loader {
   float lastShare = 0;
   uint32_t lastIdentifier = 0;  // its number
   size_t current = 0;           // the object that is being linked
+  bool isReading = false;       // the last object
   bool resolving = true;
   bool linked = false;
 };

@@ -10,7 +10,10 @@ CBase* NameFinder::Find(const CBase& namesake, const ClassInfo& kind, bool kindO
   if (isNewClass) {
     std::vector<CBase*> objects;
     root.FindAllByName(objects, {.Class = &kind, .KindOf = kindOf});
-    for (CBase* object : objects) table.byName.try_emplace(object->Name, object);
+    for (CBase* object : objects) {
+      table.byName.try_emplace(object->Name, object);
+      table.byNamesake.emplace(object, object);
+    }
   }
   const auto [found, isNew] = table.byNamesake.try_emplace(&namesake);
   if (isNew) found->second = table.byName[namesake.Name];

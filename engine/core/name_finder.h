@@ -15,7 +15,8 @@ class NameFinder {
  public:
   explicit NameFinder(CBase& root) : root(root) {}
 
-  // The first object of the class, or with `kindOf` of a derived one, that has the name of another one.
+  // The first object of the class, or with `kindOf` of a derived one, that has the name of another one: that
+  // one itself where it is there.
   CBase* Find(const CBase& namesake, const ClassInfo& kind, bool kindOf = true);
 
   // Leads a link there; to none where there is none.

@@ -87,6 +87,20 @@ class CLink : public CWeakLink {
   operator T*() const { return Get(); }
 };
 
+// A link that an object keeps when another one is assigned to it: it takes over the other's only where it has
+// none.
+template <typename T>
+class CKeptLink : public CLink<T> {
+ public:
+  CKeptLink() = default;
+  CKeptLink(const CKeptLink&) = default;
+  CKeptLink& operator=(const CKeptLink& other) { return *this ? *this : *this = other.Get(); }
+  CKeptLink& operator=(T* target) {
+    this->Set(target);
+    return *this;
+  }
+};
+
 // A share in an object: the last one to go deletes it.
 class CStrongLink : public CAnyLink<CBase> {
  public:

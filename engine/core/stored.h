@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <new>
 #include <type_traits>
 
 #include "engine/core/base.h"
@@ -31,11 +32,13 @@ class Stored : public Base {
 
   const ClassInfo& GetClassInfo() const override { return Info; }
 
-  Result AssignTo(CBase* target, ReleaseList& released) override {
+  Result AssignTo(CBase* target, ReleaseList& released) override try {
     if (!target) return QV_E_INVALIDARG;
     Class* other = dynamic_cast<Class*>(target);
     if (!other) return QV_E_BADFORMAT;
     return this->Assign(*other, released, [&] { *other = static_cast<const Class&>(*this); });
+  } catch (const std::bad_alloc&) {
+    return QV_E_OUTOFMEMORY;
   }
 
  protected:

@@ -107,6 +107,7 @@ class CStream {
   Result LoadThumbnail(Loader& loader, bool skip);
   Result LoadList(Loader& loader, bool skip, ObjectList& list);
   Result LoadObjects(Loader& loader, bool skip, CProgress* report);
+  Result ReadObjects(Loader& loader, bool skip, CProgress* report);
 
   CIoBuffer* io = nullptr;
   CProgress* progress = nullptr;

@@ -59,6 +59,20 @@ UnknownClass KeepUnknown(bool skip, int32_t fileVersion) {
   return fileVersion == PRESENT_VERSION ? UnknownClass::Kept : UnknownClass::Skipped;
 }
 
+template <typename Read>
+Result ReadOrFail(Read read) try {
+  return read();
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
+}
+
+// For the sections without links.
+template <typename Read>
+Result ReadUsable(Loader& loader, Read read) {
+  const Result result = ReadOrFail(read);
+  return loader.LeaveUnlinked() || result.Failed() ? result : QV_E_OUTOFMEMORY;
+}
+
 bool IsRootMarker(std::string_view text) {
   return text == "_Root" || text == "_TamorRoot";
 }
@@ -184,28 +198,45 @@ Result CStream::LoadOldFile(std::span<const std::byte> bytes, SkipOptions skip, 
 }
 
 Result CStream::LoadThumbnail(Loader& loader, bool skip) {
-  std::string_view className;
-  if (const Result result = loader.ReadName(className); result.Failed()) return result;
-  return loader.ReadObject(className, KeepUnknown(skip, version), thumbnail);
+  CPointer<CBase> object;
+  const Result result = ReadUsable(loader, [&] {
+    std::string_view className;
+    const Result read = loader.ReadName(className);
+    return read.Failed() ? read : loader.ReadObject(className, KeepUnknown(skip, version), object);
+  });
+  if (object || result.Failed()) thumbnail = result.Ok() ? object : nullptr;
+  return result;
 }
 
 Result CStream::LoadList(Loader& loader, bool skip, ObjectList& list) {
   uint32_t count = 0;
   if (loader.ReadCount(count).Failed() || count == 0) return QV_E_BADFORMAT;
   list.clear();
-  Result result = QV_S_OK;
-  while (count-- && result.Ok()) {
-    std::string_view className;
-    result = loader.ReadName(className);
-    if (result.Failed()) break;
-    CPointer<CBase> object;
-    result = loader.ReadObject(className, KeepUnknown(skip, version), object);
-    if (result.Ok() && object) list.push_back(std::move(object));
-  }
+  const Result result = ReadUsable(loader, [&] {
+    Result read = QV_S_OK;
+    while (count-- && read.Ok()) {
+      std::string_view className;
+      read = loader.ReadName(className);
+      if (read.Failed()) break;
+      CPointer<CBase> object;
+      read = loader.ReadObject(className, KeepUnknown(skip, version), object);
+      if (read.Ok() && object) list.push_back(std::move(object));
+    }
+    return read;
+  });
+  if (!loader.AreObjectsUsable()) list.clear();
   return result;
 }
 
 Result CStream::LoadObjects(Loader& loader, bool skip, CProgress* watcher) {
+  const Result result = ReadOrFail([&] { return ReadObjects(loader, skip, watcher); });
+  const Result linked = loader.Link();  // also what came before a failure
+  if (loader.AreObjectsUsable()) loader.TakeUnowned(unowned);
+  else roots.clear();
+  return result.Failed() ? result : linked;
+}
+
+Result CStream::ReadObjects(Loader& loader, bool skip, CProgress* watcher) {
   const Report report{watcher};
   report.SetPosition(0);
   idValues.clear();
@@ -222,9 +253,6 @@ Result CStream::LoadObjects(Loader& loader, bool skip, CProgress* watcher) {
     if (isRoot && object && known.insert(object).second) roots.push_back(std::move(object));
     report.Step(loader.LastShare());
   }
-  if (result.Failed()) return result;
-  result = loader.Link();
-  loader.TakeUnowned(unowned);
   return result;
 }
 

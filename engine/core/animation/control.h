@@ -15,8 +15,8 @@ enum class ERepeatType : int32_t { RT_CLAMP, RT_WRAP, RT_CYCLE };
 class CControl : public Stored<CControl, CTamor, "CControl", 2, 4> {
  public:
   ERepeatType Repeat = ERepeatType::RT_CLAMP;
-  CLink<CTamor> Object;  // the target, which owns the control
-  float Frequency = 1;   // of the control's own time
+  CKeptLink<CTamor> Object;  // the target, which owns the control
+  float Frequency = 1;       // of the control's own time
   float Weight = 1;
   float Priority = 0;
   bool Active = true;
