@@ -5,8 +5,6 @@
 #include "engine/controls/deform/ffd_data_layer_control.h"
 #include "engine/controls/deform/morph_control.h"
 #include "engine/controls/deform/physics_soft_control.h"
-#include "engine/controls/morph/morph_weight_controls.h"
-#include "engine/controls/morph/morpher_control.h"
 #include "engine/geometry/billboard.h"
 #include "engine/scene/shapes/group_shape.h"
 #include "tests/system/random/random_scenes.h"
@@ -44,37 +42,6 @@ void AddLattice(CSpatial& target, Dice& dice) {
   Sample::Check(target.AddControl(bend));
 }
 
-CPointer<CMorphWeightBaseControl> MakeWeights(Dice& dice, int levels) {
-  const auto channel = [&dice, levels] { return MakeWeights(dice, levels - 1); };
-  switch (levels ? dice.Below(4) : 3) {
-    case 0:
-      return dice.Clips<CMorphWeightClipControl>(channel);
-    case 1:
-      return dice.Channels<CMorphWeightLayerControl>(channel);
-    default:
-      break;
-  }
-  const auto control = dice.Control<CMorphWeightKeyControl>();
-  for (auto& track : control->WeightKeys = decltype(control->WeightKeys)(2))
-    dice.Fill(track, [&](auto& key) { key.Weight = dice.Share(); });
-  return control;
-}
-
-void AddMorpher(CSpatial& mesh, Dice& dice) {
-  const auto morpher = dice.Control<CMorpherControl>();
-  for (uint32_t i = 0; i < 2; ++i) {
-    auto& target = Sample::Append<CMorphData>(morpher->ChannelMorphData);
-    target.VertexQuantity = CORNERS;
-    Sample::Check(target.DeltaVertices.Set(CORNERS));
-    target.DeltaVertices.data()[i] = dice.Vector();
-    Sample::Check(target.CompactDeltas());
-  }
-  Sample::Check(morpher->Weights.Set(2));
-  for (uint32_t count = dice.Below(2) + 1; count; --count)
-    Sample::Check(morpher->AddControl(MakeWeights(dice, 2)));
-  Sample::Check(mesh.AddControl(morpher));
-}
-
 void AddMorph(CGeometry& mesh, Dice& dice) {
   dice.Animate(mesh, [&] {
     const auto control = dice.Control<CMorphControl>();
@@ -85,7 +52,7 @@ void AddMorph(CGeometry& mesh, Dice& dice) {
   });
 }
 
-void AddRecording(CSpatial& mesh, Dice& dice) {
+void AddRecording(CTriMesh& mesh, Dice& dice) {
   const auto control = dice.Control<CPhysicsSoftControl>();
   control->RecordMode = true;
   control->Times = {200, 700};
@@ -123,9 +90,9 @@ void AddDeforming(CNode& scene, Dice& dice) {
     if (dice.OneIn(2)) Sample::Move(Sample::KeysOf(mesh), 700, dice.Vector(), dice.Vector(), dice.Share());
     AddMorph(mesh, dice);
     if constexpr (!OLDER_REVISION) {
-      for (const auto add : {AddLattice<CFFDControl>, AddMorpher, AddRecording}) {
-        if (dice.OneIn(3)) add(mesh, dice);
-      }
+      if (dice.OneIn(3)) AddLattice<CFFDControl>(mesh, dice);
+      if (dice.OneIn(3)) AddMorpher(mesh, dice);
+      if (dice.OneIn(3)) AddRecording(mesh, dice);
     }
     *side = &mesh;
   }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <random>
 
 #include "engine/controls/data/data_clip_control.h"
@@ -79,7 +80,8 @@ class Dice {
   }
 
   // One or two data controls, each by itself or below those that arrange data controls of any kind.
-  void Animate(CTamor& target, auto makeControl) {
+  using MakeControl = std::function<CPointer<CDataControl>()>;
+  void Animate(CTamor& target, const MakeControl& makeControl) {
     for (uint32_t count = Below(2) + 1; count; --count)
       Sample::Check(target.AddControl(Arrange(makeControl, 2)));
   }
@@ -87,7 +89,7 @@ class Dice {
  private:
   // Clips have no selectors below them: what those leave for ApplyData doesn't reach the target, which would
   // keep what the clip before has shown. So it would with a channel that isn't Active.
-  CPointer<CDataControl> Arrange(auto makeControl, int levels, uint32_t choices = 6) {
+  CPointer<CDataControl> Arrange(const MakeControl& makeControl, int levels, uint32_t choices = 6) {
     const auto makeChannel = [&](uint32_t choicesBelow) {
       const CPointer<CDataControl> control = Arrange(makeControl, levels - 1, choicesBelow);
       control->Active = true;

@@ -18,6 +18,8 @@ void AddStyles(CNode& scene, Dice& dice);
 void AddDeforming(CNode& scene, Dice& dice);
 void AddSelecting(CNode& scene, Dice& dice);
 
+void AddMorpher(CTriMesh& mesh, Dice& dice);  // only the newer revision has it
+
 struct RandomFamily {
   const char* name;
   void (*add)(CNode& scene, Dice& dice);
