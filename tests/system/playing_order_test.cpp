@@ -16,7 +16,7 @@ std::string Compare(const Bytes& file, const std::vector<Time>& times, Order kin
   const auto played = LoadStill(file);
   const Inspector inspector(*played);
   SceneOrder order;
-  if (kind == Order::Kept) EXPECT_EQ(order.Find(*played, times[0]), QV_S_OK);
+  EXPECT_EQ(order.Find(*played, times[0]), QV_S_OK);
   std::ostringstream past;
   for (const Time time : times) {
     const auto fresh = LoadStill(file);
