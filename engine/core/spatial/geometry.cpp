@@ -162,8 +162,7 @@ void CGeometry::MoveToWorld() {
   if (WorldXYZUpdated) return;
   const CMatrix4 world = WorldMatrix;
   for (CVector3<float>& point : WorldXYZ) {  // as Vec3TransformCoord, with all coordinates at once
-    const PlatformMath::Float4 place{point.x, point.y, point.z, 1};
-    PlatformMath::Float4 moved = PlatformMath::MultiplyRow(place, world.m);
+    auto moved = PlatformMath::MultiplyRow(PlatformMath::Float4{point.x, point.y, point.z, 1}, world.m);
     if (moved[3] != 1) moved /= moved[3];
     point = {moved[0], moved[1], moved[2]};
   }
