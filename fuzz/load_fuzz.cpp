@@ -288,14 +288,16 @@ void Use(CBase* root) {
 
 enum class Outcome { Refused, Loaded, Lost };
 
+// A load that fails leaves what it has read, which has to be as sound as any other.
 Outcome Try(const Bytes& file) {
   CStream stream;
-  if (Load(stream, file).Failed()) return Outcome::Refused;
+  const bool isLoaded = Load(stream, file).Ok();
   const Bytes saved = Save(stream);
   CStream again;
   if (!saved.empty() && Load(again, saved).Failed()) return Outcome::Lost;
   for (uint32_t i = 0; i < stream.GetRootCount(); ++i) Use(stream.GetRoot(i));
-  return Outcome::Loaded;
+  for (uint32_t i = 0; i < stream.GetExtendInfoCount(); ++i) Use(stream.GetExtendInfo(i));
+  return isLoaded ? Outcome::Loaded : Outcome::Refused;
 }
 
 }  // namespace

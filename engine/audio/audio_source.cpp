@@ -1,5 +1,7 @@
 #include "engine/audio/audio_source.h"
 
+#include <new>
+
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
@@ -54,13 +56,15 @@ Result CAudioSource::ResolveReferences(const CLoadContext& context) {
   return CSpatial::ResolveReferences(context);
 }
 
-Result CAudioSource::AddCue(CAudioCueBase* cue) {
+Result CAudioSource::AddCue(CAudioCueBase* cue) try {
   if (!cue) return QV_E_INVALIDARG;
   if (cue->MasterCue) return QV_E_BADFORMAT;
   if (Admit(cue).Failed()) return QV_E_INVALIDARG;
   Cues.push_back(cue);
   Modified = true;
   return QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
 }  // namespace QV

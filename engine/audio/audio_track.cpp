@@ -1,6 +1,7 @@
 #include "engine/audio/audio_track.h"
 
 #include <algorithm>
+#include <new>
 #include <optional>
 
 #include "engine/core/member_visitor.h"
@@ -53,7 +54,7 @@ Result CAudioTrack::AssignTo(CBase* target, ReleaseList& released) {
   return QV_S_OK;
 }
 
-Result CAudioTrack::AddCue(CAudioCueBase* cue, bool replace) {
+Result CAudioTrack::AddCue(CAudioCueBase* cue, bool replace) try {
   if (!cue) return QV_E_INVALIDARG;
   if (cue->MasterCue) return QV_E_BADFORMAT;
   if (Admit(cue).Failed()) return QV_E_INVALIDARG;
@@ -69,6 +70,8 @@ Result CAudioTrack::AddCue(CAudioCueBase* cue, bool replace) {
   }
   Modified = true;
   return QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
 Result CAudioTrack::RemoveCue(CAudioCueBase* cue) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <new>
 #include <utility>
 #include <vector>
 
@@ -53,9 +54,13 @@ class CLayer : public T {
   // A control that stands in a chain, is bound to another target or has this one below it is no channel:
   // QV_E_INVALIDARG.
   virtual Result AddChannel(T* control) {
-    if (const Result result = AttachChannel(*this, control); result.Failed()) return result;
-    ChannelList.emplace_back(control);
-    FitChannelValues();
+    if (const Result result = MakePlace(); result.Failed()) return result;
+    if (const Result result = AttachChannel(*this, control); result.Failed()) {
+      ChannelList.pop_back();
+      FitChannelValues();
+      return result;
+    }
+    ChannelList.back() = control;
     this->Modified = true;
     return QV_S_OK;
   }
@@ -136,6 +141,15 @@ class CLayer : public T {
   virtual unsigned ChannelRules() const { return Parts::Unmerged | Parts::Evaluated; }
 
   void FinishClone(const CBase&, const PointerMap&) override { EnterAsParent(); }
+
+  // For a channel that is still to come, with its values.
+  Result MakePlace() try {
+    ForEachChannelValue(ChannelValues(ChannelList.size() + 1));
+    ChannelList.emplace_back();
+    return QV_S_OK;
+  } catch (const std::bad_alloc&) {
+    return QV_E_OUTOFMEMORY;
+  }
 
   virtual void ForEachChannelValue(const ChannelValues&) {}
   void FitChannelValues() { ForEachChannelValue(ChannelValues(ChannelList.size())); }

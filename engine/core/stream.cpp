@@ -1,6 +1,7 @@
 #include "engine/core/stream.h"
 
 #include <algorithm>
+#include <new>
 
 namespace QV {
 
@@ -21,11 +22,13 @@ bool CStream::IsRoot(const CBase* object) const {
   return std::ranges::find(roots, object, &CPointer<CBase>::Get) != roots.end();
 }
 
-Result CStream::AddRoot(CBase* object) {
+Result CStream::AddRoot(CBase* object) try {
   if (!object) return QV_E_INVALIDARG;
   if (IsRoot(object)) return QV_S_FALSE;
   roots.push_back(object);
   return QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
 Result CStream::SetRoot(uint32_t index, CBase* object) {

@@ -7,30 +7,10 @@
 #include "engine/geometry/height_map.h"
 #include "plugins/repacker/engine_classes.h"
 #include "samples/scene/sample_scene.h"
+#include "tests/system/allocations.h"
 #include "tests/system/animated_character.h"
 #include "tests/system/host.h"
 #include "tests/system/playing.h"
-
-// The linker leads the engine's calls of malloc, realloc and new through these.
-namespace {
-size_t allocations = 0;
-}
-#pragma GCC visibility push(default)
-extern "C" {
-void* __real_malloc(size_t size);
-void* __real_realloc(void* block, size_t size);
-void* __real__Znwm(size_t size);
-void* __wrap_malloc(size_t size) {
-  return ++allocations, __real_malloc(size);
-}
-void* __wrap_realloc(void* block, size_t size) {
-  return ++allocations, __real_realloc(block, size);
-}
-void* __wrap__Znwm(size_t size) {
-  return ++allocations, __real__Znwm(size);
-}
-}
-#pragma GCC visibility pop
 
 namespace QV::Testing {
 namespace {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <new>
 
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
@@ -63,13 +64,15 @@ void CControl::DescribeMembers(CMemberVisitor& visitor) {
   CTamor::DescribeMembers(visitor);
 }
 
-Result CControl::AddParentObject(CControl* parent) {
+Result CControl::AddParentObject(CControl* parent) try {
   if (std::ranges::find(ParentObject, parent, &CLink<CControl>::Get) != ParentObject.end())
     return QV_E_BADFORMAT;
   if (ParentObject.size() == MOST_PARENTS) return QV_E_OUTOFRANGE;
   ParentObject.push_back(parent);
   Modified = true;
   return QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
 Result CControl::RemoveParentObject(CControl* parent) {
@@ -80,7 +83,7 @@ Result CControl::RemoveParentObject(CControl* parent) {
   return QV_S_OK;
 }
 
-Result CControl::SetTarget(CTamor* object) {
+Result CControl::SetTarget(CTamor* object) try {
   if (object == Object) return QV_S_FALSE;
   if (object && Object) return QV_E_BADFORMAT;
   const auto isBoundElsewhere = [object](const CLink<CControl>& parent) {
@@ -90,6 +93,8 @@ Result CControl::SetTarget(CTamor* object) {
   Object = object;
   Modified = true;
   return QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
 void CControl::CollectActiveStarts(Time time, Time duration, std::vector<ActiveStart>& starts) const {

@@ -1,6 +1,7 @@
 #include "engine/core/spatial/geometry.h"
 
 #include <algorithm>
+#include <new>
 
 #include "engine/core/animation/data_collector.h"
 #include "engine/core/loader.h"
@@ -173,7 +174,7 @@ Result CGeometry::SetSingleGeometryData(CGeometryData* data) {
   return SetGeometryDataList({data});
 }
 
-Result CGeometry::SetGeometryDataList(const DataList& list) {
+Result CGeometry::SetGeometryDataList(const DataList& list) try {
   const auto isRefused = [this](CGeometryData* data) { return !data || Admit(data).Failed(); };
   if (list.empty() || std::ranges::any_of(list, isRefused)) return QV_E_INVALIDARG;
   const auto vertices = [](const CPointer<CGeometryData>& data) { return data->XYZ.size(); };
@@ -181,12 +182,16 @@ Result CGeometry::SetGeometryDataList(const DataList& list) {
   GeometryDataList = list;
   Modified = true;
   return QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
-Result CGeometry::AddGeometryData(CGeometryData* data) {
+Result CGeometry::AddGeometryData(CGeometryData* data) try {
   DataList list = GeometryDataList;
   list.push_back(data);
   return SetGeometryDataList(list);
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
 Result CGeometry::ReplaceGeometryData(CGeometryData* old, CGeometryData* data) {
@@ -196,11 +201,13 @@ Result CGeometry::ReplaceGeometryData(CGeometryData* old, CGeometryData* data) {
   return SetGeometryDataAt(static_cast<size_t>(entry - GeometryDataList.begin()), data);
 }
 
-Result CGeometry::SetGeometryDataAt(size_t index, CGeometryData* data) {
+Result CGeometry::SetGeometryDataAt(size_t index, CGeometryData* data) try {
   if (!data || index >= GeometryDataList.size()) return QV_E_INVALIDARG;
   DataList list = GeometryDataList;
   list[index] = data;
   return SetGeometryDataList(list);
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
 }  // namespace QV

@@ -1,6 +1,7 @@
 #include "engine/core/spatial/node.h"
 
 #include <algorithm>
+#include <new>
 #include <utility>
 
 #include "engine/core/animation/data_collector.h"
@@ -60,13 +61,16 @@ Result CNode::AddChild(CSpatial* child) {
   return CNode::InsertChild(Children.size(), child);
 }
 
-Result CNode::InsertChild(size_t index, CSpatial* child) {
+Result CNode::InsertChild(size_t index, CSpatial* child) try {
   if (!child) return QV_S_FALSE;
   if (child->Parent || Admit(child).Failed()) return QV_E_INVALIDARG;
-  Modified = true;
-  child->SetParent(this);
+  const CLink<CNode> parent(this);  // from here on the child's link to it takes no memory
   Children.insert(Children.begin() + static_cast<std::ptrdiff_t>(std::min(index, Children.size())), child);
+  child->SetParent(this);
+  Modified = true;
   return QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
 Result CNode::RemoveChild(CSpatial* child) {
@@ -105,22 +109,27 @@ Result CNode::CopySubtreeWithMap(PointerMap& map, CPointer<CNode>& copy,
                                  std::optional<int32_t> customID) const {
   Result result = QV_S_OK;
   std::vector<std::pair<const CSpatial*, CPointer<CBase>>> made;
-  const CopyOf copyOf = [&](const CSpatial* source, bool always) -> CSpatial* {
-    const auto* node = dynamic_cast<const CNode*>(source);
-    if (!source || (!always && node && customID && node->CustomID != *customID)) return nullptr;
-    if (const auto known = map.find(source); known != map.end()) return static_cast<CSpatial*>(known->second);
-    CPointer<CBase> object;
-    if (result.Ok()) result = source->CreateCopy(object);
-    if (!object) return nullptr;
-    made.emplace_back(source, object);
-    map.emplace(source, object);
-    return static_cast<CSpatial*>(object.Get());
-  };
-
-  CSpatial* top = copyOf(this, true);
-  for (size_t i = 0; i < made.size(); ++i) {
-    if (const auto* node = dynamic_cast<const CNode*>(made[i].first))
-      static_cast<CNode&>(*made[i].second).CopyChildren(*node, copyOf);
+  CSpatial* top = nullptr;
+  try {
+    const CopyOf copyOf = [&](const CSpatial* source, bool always) -> CSpatial* {
+      const auto* node = dynamic_cast<const CNode*>(source);
+      if (!source || (!always && node && customID && node->CustomID != *customID)) return nullptr;
+      if (const auto known = map.find(source); known != map.end())
+        return static_cast<CSpatial*>(known->second);
+      CPointer<CBase> object;
+      if (result.Ok()) result = source->CreateCopy(object);
+      if (!object) return nullptr;
+      made.emplace_back(source, object);
+      map.emplace(source, object);
+      return static_cast<CSpatial*>(object.Get());
+    };
+    top = copyOf(this, true);
+    for (size_t i = 0; i < made.size(); ++i) {
+      if (const auto* node = dynamic_cast<const CNode*>(made[i].first))
+        static_cast<CNode&>(*made[i].second).CopyChildren(*node, copyOf);
+    }
+  } catch (const std::bad_alloc&) {
+    result = QV_E_OUTOFMEMORY;
   }
   if (result.Ok()) copy = static_cast<CNode*>(top);
   else
@@ -144,12 +153,14 @@ Result CNode::CopySubtree(CPointer<CNode>& copy, std::optional<int32_t> customID
   return CopySubtreeWithMap(map, copy, customID);
 }
 
-Result CNode::CollectObjects(std::vector<CSpatial*>& objects) {
+Result CNode::CollectObjects(std::vector<CSpatial*>& objects) try {
   objects.push_back(this);
   for (const CPointer<CSpatial>& child : Children) {
     if (const Result result = child->CollectObjects(objects); result.Failed()) return result;
   }
   return QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
 void CNode::ListDataControlled(DataCollector& collector) {

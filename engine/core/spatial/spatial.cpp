@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <new>
 
 #include "engine/core/animation/control.h"
 #include "engine/core/animation/data_collector.h"
@@ -91,6 +92,13 @@ Result CSpatial::AppendBoundingMesh(CBoundingMesh* mesh) {
   const Result result = BoundingMeshes ? BoundingMeshes->AppendMesh(mesh) : SetPart(BoundingMeshes, mesh);
   Modified |= result.Ok();
   return result;
+}
+
+Result CSpatial::CollectObjects(std::vector<CSpatial*>& objects) try {
+  objects.push_back(this);
+  return QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
 Result CSpatial::UpdateControls(Time time) {

@@ -62,10 +62,7 @@ class CSpatial : public Stored<CSpatial, CTamor, "CSpatial", 2, 7>, public CWorl
   bool IsBelow(const CSpatial& object) const;  // or the object itself
 
   // Appends the object, and for some classes what is below it.
-  virtual Result CollectObjects(std::vector<CSpatial*>& objects) {
-    objects.push_back(this);
-    return QV_S_OK;
-  }
+  virtual Result CollectObjects(std::vector<CSpatial*>& objects);
 
   // Computes WorldBound.
   virtual Result ComputeBoundingBox() = 0;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <new>
 
 #include "engine/core/animation/data_collector.h"
 #include "engine/core/member_visitor.h"
@@ -177,12 +178,14 @@ Result CTriMeshData::SetTriangleQuantity(size_t count) {
   return result;
 }
 
-Result CTriMeshData::AddUvwMap(CUvwMap* map) {
+Result CTriMeshData::AddUvwMap(CUvwMap* map) try {
   if (!map || Admit(map).Failed()) return QV_E_INVALIDARG;
   if (std::ranges::find(UvwMaps, map, &CPointer<CUvwMap>::Get) != UvwMaps.end()) return QV_S_FALSE;
   UvwMaps.push_back(map);
   Modified = true;
   return QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
 Result CTriMeshData::SetUvwMap(size_t index, CUvwMap* map) {

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <limits>
+#include <new>
 
 #include "engine/core/math/angle.h"
 #include "engine/core/member_visitor.h"
@@ -90,9 +91,11 @@ void CCamera::UpdateWorldEye() {
   }
 }
 
-Result CCamera::CollectObjects(std::vector<CSpatial*>& objects) {
+Result CCamera::CollectObjects(std::vector<CSpatial*>& objects) try {
   objects.push_back(this);
   return Target ? Target->CollectObjects(objects) : QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
 Result CCamera::ComputeBoundingBox() {

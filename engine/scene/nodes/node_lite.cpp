@@ -1,5 +1,7 @@
 #include "engine/scene/nodes/node_lite.h"
 
+#include <new>
+
 #include "engine/core/animation/data_collector.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
@@ -36,13 +38,16 @@ Result CNodeLite::ResolveReferences(const CLoadContext& context) {
   return CTamor::ResolveReferences(context);
 }
 
-Result CNodeLite::AddChild(CNodeLite* child) {
+Result CNodeLite::AddChild(CNodeLite* child) try {
   if (!child) return QV_S_FALSE;
   if (child->Parent || Admit(child).Failed()) return QV_E_INVALIDARG;
-  Modified = true;
-  child->Parent = CLink<CNodeLite>(this);
+  const CLink<CNodeLite> parent(this);
   Children.emplace_back(child);
+  child->Parent = parent;
+  Modified = true;
   return QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
 Result CNodeLite::RemoveChild(CNodeLite* child) {

@@ -1,6 +1,7 @@
 #include "engine/scene/nodes/sel_node.h"
 
 #include <algorithm>
+#include <new>
 #include <ranges>
 #include <string>
 #include <utility>
@@ -118,7 +119,7 @@ void CSelNode::GiveChildrenTo(CSelNode* parent) {
   }
 }
 
-Result CSelNode::AssignTo(CBase* target, ReleaseList& released) {
+Result CSelNode::AssignTo(CBase* target, ReleaseList& released) try {
   if (target == this) return QV_S_OK;
   auto* node = dynamic_cast<CSelNode*>(target);
   if (const Result result = Stored::AssignTo(target, released); result.Failed()) return result;
@@ -127,6 +128,8 @@ Result CSelNode::AssignTo(CBase* target, ReleaseList& released) {
   GiveChildrenTo(node);
   RemoveAllChildren();
   return QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
 Result CSelNode::AddChild(CSpatial* child) {
@@ -167,7 +170,7 @@ void CSelNode::DropUnregistered() {
   Modified = true;
 }
 
-CPointer<CSpatial> CSelNode::ReplaceChild(size_t place, CSpatial* child) {
+CPointer<CSpatial> CSelNode::ReplaceChild(size_t place, CSpatial* child) try {
   const auto identifier = static_cast<uint32_t>(place);
   const bool isNew = !MapInfo.contains(identifier);
   const CPointer<CSpatial> old = isNew ? child : GetChild(identifier);
@@ -177,12 +180,19 @@ CPointer<CSpatial> CSelNode::ReplaceChild(size_t place, CSpatial* child) {
   const bool isChild = GetReferenceIDOfChild(child, shown).Ok();
   CPointer<CSpatial> added = child;
   if (isChild && MakeInstanceCopy(*child, added).Failed()) return nullptr;
-  if (CNode::AddChild(added).Failed()) return nullptr;
-  MapInfo[identifier] = added;
+  const CLink<CSpatial> link(added);
+  CLink<CSpatial>& entry = MapInfo[identifier];
+  if (CNode::AddChild(added).Failed()) {
+    if (isNew) MapInfo.erase(identifier);
+    return nullptr;
+  }
+  entry = link;
   if (isChild) SetReference(identifier, shown);
   else ReferenceMapInfo.erase(identifier);
   if (!isNew) DropUnregistered();
   return old;
+} catch (const std::bad_alloc&) {
+  return nullptr;
 }
 
 CSpatial* CSelNode::GetChild(size_t identifier) const {
@@ -216,9 +226,11 @@ void CSelNode::SetReference(uint32_t identifier, uint32_t referenced) {
   }
 }
 
-Result CSelNode::CollectObjects(std::vector<CSpatial*>& objects) {
+Result CSelNode::CollectObjects(std::vector<CSpatial*>& objects) try {
   objects.push_back(this);
   return QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
 void CSelNode::ListDataControlled(DataCollector& collector) {

@@ -129,7 +129,7 @@ Result CSpriteNode::VisitParts(Visit visit) const {
   return result.Failed() ? result : QV_S_OK;
 }
 
-Result CSpriteNode::AssignTo(CBase* target, ReleaseList& released) {
+Result CSpriteNode::AssignTo(CBase* target, ReleaseList& released) try {
   if (target == this) return QV_S_OK;
   auto* sprite = dynamic_cast<CSpriteNode*>(target);
   if (!sprite || HasBelow(sprite)) return Stored::AssignTo(target, released);  // which refuses it
@@ -147,6 +147,8 @@ Result CSpriteNode::AssignTo(CBase* target, ReleaseList& released) {
   Children.clear();
   Modified = true;
   return QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
 void CSpriteNode::CopyChildren(const CNode& source, const CopyOf& copyOf) {
@@ -188,15 +190,18 @@ Result CSpriteNode::AddChildSprite(CSpriteNode* sprite, uint32_t subPivot) {
   return InsertChildSprite(Children.size(), sprite, subPivot);
 }
 
-Result CSpriteNode::InsertChildSprite(size_t index, CSpriteNode* sprite, uint32_t subPivot) {
+Result CSpriteNode::InsertChildSprite(size_t index, CSpriteNode* sprite, uint32_t subPivot) try {
   if (!sprite) return QV_S_FALSE;
   if (sprite->Parent || sprite->PreviousSprite) return QV_E_BADFORMAT;
   CSpatial* place = GetSubPivot(subPivot);
   if (!place || Admit(sprite).Failed()) return QV_E_INVALIDARG;
-  Modified = true;
-  sprite->AttachToSubPivot(place, this, subPivot);
+  const CLink<CSpatial> parent(place), previous(this);  // from here on its links to them take no memory
   Children.insert(Children.begin() + static_cast<std::ptrdiff_t>(std::min(index, Children.size())), sprite);
+  sprite->AttachToSubPivot(place, this, subPivot);
+  Modified = true;
   return QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
 Result CSpriteNode::RemoveChild(CSpatial* child) {
@@ -231,13 +236,16 @@ CPointer<CSpatial> CSpriteNode::ReplaceChild(size_t index, CSpatial* child) {
   return old;
 }
 
-Result CSpriteNode::AddElement(CSpatial* object) {
+Result CSpriteNode::AddElement(CSpatial* object) try {
   if (!object) return QV_S_FALSE;
   if (object->Parent || Admit(object).Failed()) return QV_E_INVALIDARG;
-  Modified = true;
-  object->SetParent(this);
+  const CLink<CSpatial> parent(this);
   Elements.emplace_back(object);
+  object->SetParent(this);
+  Modified = true;
   return QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
 Result CSpriteNode::RemoveElement(CSpatial* object) {
@@ -251,7 +259,7 @@ Result CSpriteNode::RemoveElement(CSpatial* object) {
   return QV_S_OK;
 }
 
-Result CSpriteNode::CollectObjects(std::vector<CSpatial*>& objects) {
+Result CSpriteNode::CollectObjects(std::vector<CSpatial*>& objects) try {
   objects.push_back(this);
   const auto collect = [&objects](CSpatial& part) { return part.CollectObjects(objects); };
   if (const Result result = VisitParts(collect); result.Failed()) return result;
@@ -259,6 +267,8 @@ Result CSpriteNode::CollectObjects(std::vector<CSpatial*>& objects) {
     if (const Result result = collect(*child); result.Failed()) return result;
   }
   return QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
 void CSpriteNode::ListDataControlled(DataCollector& collector) {

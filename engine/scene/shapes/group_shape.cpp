@@ -77,12 +77,15 @@ Result CGroupShape::AssignTo(CBase* target, ReleaseList& released) {
   return QV_S_OK;
 }
 
-Result CGroupShape::AddShapeInstance(CShapeInstance* instance) {
+Result CGroupShape::AddShapeInstance(CShapeInstance* instance) try {
   if (!instance || instance->Parent || Admit(instance).Failed()) return QV_E_INVALIDARG;
-  instance->SetParent(this);
+  const CLink<CSpatial> parent(this);  // from here on the instance's link to it takes no memory
   ShapeInstances.emplace_back(instance);
+  instance->SetParent(this);
   Modified = true;
   return QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
 Result CGroupShape::SetRefPtrAt(size_t index, CShape* shape) {
@@ -90,12 +93,14 @@ Result CGroupShape::SetRefPtrAt(size_t index, CShape* shape) {
   return SetPart(Shapes[index], shape);
 }
 
-Result CGroupShape::CollectObjects(std::vector<CSpatial*>& objects) {
+Result CGroupShape::CollectObjects(std::vector<CSpatial*>& objects) try {
   objects.push_back(this);
   for (const CPointer<CShapeInstance>& instance : ShapeInstances) {
     if (instance) objects.push_back(instance);
   }
   return QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
 void CGroupShape::ListDataControlled(DataCollector& collector) {

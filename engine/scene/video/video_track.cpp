@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <new>
 
 #include "engine/core/loader.h"
 #include "engine/core/member_visitor.h"
@@ -45,12 +46,14 @@ CVideo* CVideoTrack::GetVideo(int32_t index) const {
   return index >= 0 && static_cast<size_t>(index) < Videos.size() ? Videos[index].Get() : nullptr;
 }
 
-Result CVideoTrack::AddVideo(CVideo* video) {
+Result CVideoTrack::AddVideo(CVideo* video) try {
   if (!video || Admit(video).Failed()) return QV_E_INVALIDARG;
   if (std::ranges::find(Videos, video, &CPointer<CVideo>::Get) != Videos.end()) return QV_E_FAIL;
   Videos.push_back(video);
   Modified = true;
   return QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
 Result CVideoTrack::GetVideoLength(int32_t index, Time& length) const {

@@ -1,0 +1,150 @@
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <new>
+
+#include "engine/controls/transform/rts_clip_control.h"
+#include "engine/controls/transform/rts_layer_control.h"
+#include "engine/core/spatial/bounding_mesh.h"
+#include "engine/scene/evaluation.h"
+#include "engine/scene/nodes/sel_node.h"
+#include "engine/scene/nodes/sprite_node.h"
+#include "plugins/repacker/engine_classes.h"
+#include "tests/engine/controls/scene.h"
+#include "tests/system/allocations.h"
+#include "tests/system/stored_records.h"
+
+// What doesn't come to its end leaves objects that can be used.
+namespace QV::Testing {
+namespace {
+
+void Use(CStream& content) {
+  const Bytes saved = Save(content);
+  CStream again;
+  EXPECT_TRUE(saved.empty() || Load(again, saved).Ok());
+  for (uint32_t i = 0; i < content.GetRootCount(); ++i) {
+    auto* scene = dynamic_cast<CSpatial*>(content.GetRoot(i));
+    if (scene) static_cast<void>(EvaluateScene(*scene, 400));
+  }
+}
+
+// The sample's objects, of which one has an unknown class.
+Bytes BreakName(std::vector<StoredRecord> records, size_t broken) {
+  records[broken].className.back() = '?';
+  ByteWriter objects;
+  for (const auto& [name, data, isRoot, links] : records) {
+    if (isRoot) objects.Name("_Root");
+    objects.Name(name) << static_cast<uint32_t>(data.size()) << data;
+  }
+  return MakeFile({}, {}, {}, objects.bytes);
+}
+
+TEST(FailedLoad, LeavesWhatItHasRead) {
+  RegisterEngineClasses();
+  const auto records = SplitRecords(Sections(ReadFile("samples/scene.qvc")).objects);
+  for (size_t broken = 1; broken < records.size(); broken += 9) {
+    CStream content;
+    ASSERT_EQ(Load(content, BreakName(records, broken), PARSE_ALL, 0), QV_E_UNKNOWNCLASS) << broken;
+    EXPECT_EQ(content.GetRootCount(), 1u);
+    Use(content);
+  }
+}
+
+TEST(FailedLoad, CanRunOutOfMemoryAnywhere) {
+  RegisterEngineClasses();
+  const Bytes file = ReadFile("samples/scene.qvc");
+  Result result = QV_E_OUTOFMEMORY;
+  for (size_t left = 0; result == QV_E_OUTOFMEMORY; left += 1 + left / 16) {
+    CStream content;
+    allocationsLeft = left;
+    result = Load(content, file);
+    allocationsLeft = SIZE_MAX;
+    Use(content);
+  }
+  EXPECT_EQ(result, QV_S_OK);
+}
+
+// A scene with some of everything that operations change.
+struct Operands {
+  CPointer<CNode> root = MakeObject<CNode>(), node = MakeObject<CNode>(), loose = MakeObject<CNode>();
+  CPointer<CSelNode> selector = MakeObject<CSelNode>(), otherSelector = MakeObject<CSelNode>();
+  CPointer<CSpriteNode> sprite = MakeObject<CSpriteNode>(), otherSprite = MakeObject<CSpriteNode>();
+  CPointer<CRTSClipControl> clips = MakeObject<CRTSClipControl>(), otherClips = MakeObject<CRTSClipControl>();
+  CPointer<CRTSLayerControl> layers = MakeObject<CRTSLayerControl>(),
+                             otherLayers = MakeObject<CRTSLayerControl>();
+  CPointer<CKeyframeControl> move = MakeMove({{0, 1}, {500, 2}}), looseMove = MakeMove({{0, 3}});
+  CPointer<CBoundingMesh> hull = MakeObject<CBoundingMesh>();
+  CStream content;
+  CPointer<CBase> copy;
+  CPointer<CNode> subtree;
+  PointerMap map;
+  ReleaseList released;
+
+  Operands() {
+    for (CSpatial* child : std::initializer_list<CSpatial*>{node, selector, sprite})
+      Check(root->AddChild(child));
+    Check(sprite->CreatePivotNodes());
+    Check(selector->AddChild(MakeObject<CNode>()));
+    Check(node->AddControl(clips));
+    Check(clips->AddSource(move, false));
+    clips->Clips.emplace_back().ClipID = 0;
+    Check(selector->AddControl(layers));
+    Check(layers->AddChannel(MakeMove({{0, 1}})));
+    hull->Reference = node.Get();
+    map.emplace(node, loose);
+  }
+  static void Check(Result result) { EXPECT_EQ(result, QV_S_OK); }
+};
+
+TEST(Operations, CanRunOutOfMemoryAnywhere) {
+  RegisterEngineClasses();
+  using Of = Operands;
+  const std::pair<const char*, Result (*)(Operands&)> operations[] = {
+      {"AddChild", [](Of& o) { return o.node->AddChild(o.loose); }},
+      {"InsertChild", [](Of& o) { return o.root->InsertChild(0, o.loose); }},
+      {"ReplaceChild", [](Of& o) { return o.root->ReplaceChild(0, o.loose) ? QV_S_OK : QV_E_OUTOFMEMORY; }},
+      {"AddChild of a selector", [](Of& o) { return o.selector->AddChild(o.loose); }},
+      {"AddElement", [](Of& o) { return o.sprite->AddElement(o.loose); }},
+      {"CreatePivotNodes", [](Of& o) { return o.sprite->CreatePivotNodes(); }},
+      {"AddControl", [](Of& o) { return o.node->AddControl(o.looseMove); }},
+      {"AddChannel", [](Of& o) { return o.layers->AddChannel(o.looseMove); }},
+      {"AddSource", [](Of& o) { return o.clips->AddSource(o.looseMove, true); }},
+      {"ReplaceChannel", [](Of& o) { return o.clips->ReplaceChannel(0, o.looseMove); }},
+      {"RemoveChannel", [](Of& o) { return o.clips->RemoveChannel(o.move); }},
+      {"AppendBoundingMesh", [](Of& o) { return o.node->AppendBoundingMesh(o.hull); }},
+      {"AddRoot", [](Of& o) { return o.content.AddRoot(o.root); }},
+      {"CreateCopy", [](Of& o) { return o.clips->CreateCopy(o.copy); }},
+      {"CloneWithMap", [](Of& o) { return o.root->CloneWithMap(o.copy, o.map); }},
+      {"CopySubtree", [](Of& o) { return o.root->CopySubtree(o.subtree); }},
+      {"RemapReferencesInTree", [](Of& o) { return CBase::RemapReferencesInTree(o.root, o.map); }},
+      {"ResolveNames", [](Of& o) { return o.root->ResolveNames(o.root); }},
+      {"AssignTo of clips", [](Of& o) { return o.clips->AssignTo(o.otherClips, o.released); }},
+      {"AssignTo of layers", [](Of& o) { return o.layers->AssignTo(o.otherLayers, o.released); }},
+      {"AssignTo of a node", [](Of& o) { return o.node->AssignTo(o.loose, o.released); }},
+      {"AssignTo of a selector", [](Of& o) { return o.selector->AssignTo(o.otherSelector, o.released); }},
+      {"AssignTo of a sprite", [](Of& o) { return o.sprite->AssignTo(o.otherSprite, o.released); }},
+      {"EvaluateScene", [](Of& o) { return EvaluateScene(*o.root, 200); }},
+  };
+  for (const auto& [name, operation] : operations) {
+    for (size_t granted = 0, left = 0; left == 0; ++granted) {
+      Operands operands;
+      allocationsLeft = granted;
+      Result result = QV_S_OK;
+      bool throws = false;
+      try {
+        result = operation(operands);
+      } catch (const std::bad_alloc&) {
+        throws = true;
+      }
+      left = std::exchange(allocationsLeft, SIZE_MAX);
+      EXPECT_FALSE(throws) << name << " with " << granted;
+      EXPECT_TRUE(result.Ok() || left == 0) << name;
+      EXPECT_EQ(EvaluateScene(*operands.root, 100), QV_S_OK) << name << " with " << granted;
+      EXPECT_TRUE(LoadRoot<CNode>(SaveRoot(operands.root))) << name << " with " << granted;
+      if (throws) break;
+    }
+  }
+}
+
+}  // namespace
+}  // namespace QV::Testing
