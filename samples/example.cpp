@@ -22,7 +22,7 @@ bool LoadEvaluateSave(std::u16string_view input, Time time, std::u16string_view 
   if (file.OpenForReading(input).Failed() || content.Load(0, all).Failed()) return false;
   for (uint32_t i = 0; i < content.GetRootCount(); ++i) {
     auto* root = dynamic_cast<CSpatial*>(content.GetRoot(i));
-    if (root && EvaluateScene(*root, time).Failed()) return false;
+    if (root && EvaluateScene(*root, time).Failed()) std::puts("a part of the scene stands still");
     if (root) std::printf("radius %.1f\n", root->WorldBound.Radius);
   }
   uint32_t size = 0;

@@ -84,9 +84,11 @@ TEST(ResolveNames, FindsTheFirstOfTheClassInOneSearchForAllLinks) {
   }
   const auto mesh = MakeObject<CTriMesh>();
   const auto soft = MakeObject<CPhysicsSoftData>();
-  mesh->TransformBy.assign(100, {nullptr, arms[2].Get()});
-  soft->TriMesh = static_cast<CTriMesh*>(arms[0].Get());
-  soft->FixedData.emplace_back().Anchor = arms[0].Get();
+  const auto elsewhere = MakeObject<CTriMesh>();
+  elsewhere->Name = u"arm";
+  mesh->TransformBy.assign(100, {nullptr, elsewhere.Get()});
+  soft->TriMesh = elsewhere.Get();
+  soft->FixedData.emplace_back().Anchor = elsewhere.Get();
 
   root->Searches = 0;
   ASSERT_EQ(mesh->ResolveNames(root), QV_S_OK);
@@ -95,6 +97,10 @@ TEST(ResolveNames, FindsTheFirstOfTheClassInOneSearchForAllLinks) {
   ASSERT_EQ(soft->ResolveNames(root), QV_S_OK);
   EXPECT_EQ(soft->TriMesh.Get(), arms[0].Get());
   EXPECT_EQ(soft->FixedData[0].Anchor.Get(), arms[1].Get());
+
+  soft->FixedData[0].Anchor = arms[2].Get();  // it is right already
+  ASSERT_EQ(soft->ResolveNames(root), QV_S_OK);
+  EXPECT_EQ(soft->FixedData[0].Anchor.Get(), arms[2].Get());
 }
 
 TEST(ResolveNames, EntersTheChannelsOfSomeListControls) {

@@ -5,6 +5,7 @@
 #include "engine/core/class_factory.h"
 #include "engine/core/records/group_data.h"
 #include "engine/core/records/raw_data.h"
+#include "engine/core/spatial/bounding_mesh.h"
 #include "engine/core/spatial/node.h"
 #include "tests/engine/core/content.h"
 
@@ -168,6 +169,25 @@ TEST(Base, CopiesWithoutPartsAndAssignsThemShared) {
   EXPECT_EQ(target->ExtraSubObject, kept);
   EXPECT_EQ(old->References(), 2u);  // here and in the release list
   EXPECT_EQ(source->AssignTo(part, released), QV_E_BADFORMAT);
+
+  CPointer<CBase> clone;  // whose child is its own, though the target's still has its old parent
+  PointerMap map;
+  ASSERT_EQ(target->CloneWithMap(clone, map), QV_S_OK);
+  EXPECT_EQ(dynamic_cast<CNode&>(*clone).GetChild(0)->Parent, clone);
+}
+
+TEST(Base, RemapsAllLinksThoughOneFails) {
+  const auto inside = MakeNode(u"inside"), outside = MakeNode(u"outside");
+  const auto root = MakeNode(u"root", {inside});
+  std::vector<CPointer<CBoundingMesh>> hulls;
+  for (CSpatial* reference : {inside.Get(), outside.Get(), inside.Get()}) {
+    hulls.push_back(MakeObject<CBoundingMesh>());
+    hulls.back()->Reference = reference;
+    ASSERT_EQ(root->AppendBoundingMesh(hulls.back()), QV_S_OK);
+  }
+  const auto copy = MakeNode(u"copy");
+  EXPECT_EQ(CBase::RemapReferencesInTree(root, {{inside, copy}}), QV_E_NOTFOUND);
+  for (const size_t i : {0, 2}) EXPECT_EQ(hulls[i]->Reference, copy);
 }
 
 TEST(ClassInfo, KeepsTheFirstNameOfANumber) {

@@ -54,6 +54,14 @@ TEST(ClipTiming, MapsTimesIntoTheSource) {
     EXPECT_EQ(GetClipLocalTime(time, clip, 1000), local) << "at " << time;
   EXPECT_EQ(GetClipLocalTime(500, plain, 0), 0);
 
+  // In a very long pass a moment is a small part, but no end of one.
+  constexpr Time hour = 3600000;
+  for (const Time time : {10, 5000}) {
+    EXPECT_EQ(GetClipLocalTime(time, endless, TIME_ENDLESS), time);
+    EXPECT_EQ(GetClipLocalTime(hour + time, twice, hour), time);
+  }
+  EXPECT_EQ(GetClipLocalTime(hour, twice, hour), hour);
+
   CClipKey late = plain;
   late.Time = 300;
   EXPECT_EQ(GetClipLocalTime(500, late, 1000), 200);

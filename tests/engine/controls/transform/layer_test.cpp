@@ -100,6 +100,27 @@ TEST_F(Layer, HandsItsChannelsOverWhenAssigned) {
   EXPECT_EQ(list->AssignTo(channel, released), QV_E_BADFORMAT);
 }
 
+// A walk that one figure has and another one gets moves the other one, as its copy does.
+TEST_F(Layer, KeepsItsTargetWhenAssigned) {
+  ASSERT_EQ(otherNode->AddControl(other), QV_S_OK);
+  ReleaseList released;
+  ASSERT_EQ(list->AssignTo(other, released), QV_S_OK);
+  EXPECT_EQ(other->Object, otherNode);
+  ASSERT_EQ(other->GetChannel(0), channel);
+  EXPECT_EQ(channel->Object, otherNode);
+  EXPECT_EQ(otherNode->UpdateControls(0), QV_S_OK);
+  EXPECT_EQ(otherNode->Local.Translate.x, 1);
+
+  const auto third = MakeObject<CNode>();
+  ASSERT_EQ(otherNode->AssignTo(third, released), QV_S_OK);
+  CPointer<CBase> clone;
+  PointerMap map;
+  ASSERT_EQ(third->CloneWithMap(clone, map), QV_S_OK);
+  auto& copy = dynamic_cast<CNode&>(*clone);
+  EXPECT_EQ(copy.UpdateControls(500), QV_S_OK);
+  EXPECT_EQ(copy.Local.Translate.x, 2);
+}
+
 TEST_F(Layer, IsClonedWithItsChannels) {
   list->Keys.resize(2);
   CPointer<CBase> copy;

@@ -59,6 +59,19 @@ TEST(ClipControl, PlaysItsClipsAndBlendsAheadToTheNext) {
   EXPECT_FLOAT_EQ(scene.XAt(950), 0);
 }
 
+TEST(ClipControl, EndsAPassWithTheSourcesEndWhateverThatRepeats) {
+  for (const ERepeatType repeat : {ERepeatType::RT_CLAMP, ERepeatType::RT_WRAP, ERepeatType::RT_CYCLE}) {
+    ClipsOnNode scene;
+    scene.a->Repeat = repeat;
+    scene.AddClip(0, 0).LoopCount = 2;
+    scene.AddClip(5000, 0).Reverse = true;
+    for (const auto& [time, x] :
+         {std::pair{1000, 10.f}, {1100, 1.f}, {2000, 10.f}, {3000, 10.f}, {5000, 10.f}, {6000, 0.f}})
+      EXPECT_NEAR(scene.XAt(time), x, 1e-4f) << time;
+    EXPECT_EQ(scene.a->Repeat, repeat);
+  }
+}
+
 TEST(ClipControl, GoesBackToAClipThatHasSomethingToShow) {
   class CLateControl : public Stored<CLateControl, CKeyframeControl, "CLateControl", 1, 0> {
    public:
@@ -259,6 +272,29 @@ TEST(Selector, BlendsAheadToWhatTakesOver) {
   clips[1]->Clips[0].Priority = 0.5f;  // the clip that begins counts, not the one that ends
   for (const auto& [time, x] : {std::pair{500, 5.f}, {1000, 100.f}})
     EXPECT_NEAR(scene.XAt(time), x, 1e-4f) << time;
+}
+
+// Something stands at 0 all the time. A wave to 100 and above it a jump to 200 end together, or nearly so.
+TEST(Selector, GoesBackInOneWayWhenSeveralChannelsEnd) {
+  for (const Time waveEnd : {3000, 2950, 2990, 2800}) {
+    ListOnNode<CRTSSelectorControl> scene;
+    const CPointer<CKeyframeControl> sources[] = {MakeMove({{0, 0}, {1000, 0}}),
+                                                  MakeMove({{0, 100}, {waveEnd - 1000, 100}}),
+                                                  MakeMove({{0, 200}, {2000, 200}})};
+    for (size_t i = 0; i < 3; ++i) {
+      const auto clips = MakeObject<CRTSClipControl>();
+      ASSERT_EQ(scene.list->AddChannel(clips), QV_S_OK);
+      ASSERT_EQ(clips->AddSource(sources[i], false), QV_S_OK);
+      CClipKey& clip = clips->Clips.emplace_back();
+      clip.ClipID = 0;
+      clip.Time = i ? 1000 : 0;
+      clip.Priority = static_cast<float>(i + 1);
+      clip.LoopCount = i ? 1 : 0;
+    }
+    scene.list->TransitionType = TT_LINEAR;
+    for (Time time = 2800; time <= 3200; time += 25)
+      EXPECT_NEAR(scene.XAt(time), std::max(0, 3000 - time), 1e-3f) << waveEnd << " at " << time;
+  }
 }
 
 TEST(Selector, HoldsWhatActedLastUnlessAnotherChannelPlays) {
