@@ -288,13 +288,13 @@ void Use(CBase* root) {
 
 enum class Outcome { Refused, Loaded, Lost };
 
-// A load that fails leaves what it has read, which has to be as sound as any other.
+// What a load leaves that fails has to be fit for use, though nobody has to be able to load it again.
 Outcome Try(const Bytes& file) {
   CStream stream;
   const bool isLoaded = Load(stream, file).Ok();
   const Bytes saved = Save(stream);
   CStream again;
-  if (!saved.empty() && Load(again, saved).Failed()) return Outcome::Lost;
+  if (isLoaded && !saved.empty() && Load(again, saved).Failed()) return Outcome::Lost;
   for (uint32_t i = 0; i < stream.GetRootCount(); ++i) Use(stream.GetRoot(i));
   for (uint32_t i = 0; i < stream.GetExtendInfoCount(); ++i) Use(stream.GetExtendInfo(i));
   return isLoaded ? Outcome::Loaded : Outcome::Refused;

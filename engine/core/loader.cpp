@@ -151,6 +151,7 @@ CBase* Loader::Target(size_t number) const {
 }
 
 void Loader::TransferLinks() {
+  if (isReading) ForgetLastObject();
   Record links(Record::Mode::Linking, record.fileVersion);
   links.loader = this;
   for (current = 0; current < objects.size(); ++current) {
@@ -159,7 +160,6 @@ void Loader::TransferLinks() {
 }
 
 Result Loader::Link() try {
-  if (isReading) ForgetLastObject();
   TransferLinks();
   const Result result = FinishObjects();
   linked = true;

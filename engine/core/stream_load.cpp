@@ -250,6 +250,7 @@ Result CStream::ReadObjects(Loader& loader, bool skip, CProgress* watcher) {
     if (result.Failed()) break;
     CPointer<CBase> object;
     result = loader.ReadObject(name, skip ? UnknownClass::Skipped : UnknownClass::Refused, object);
+    if (result.Failed()) break;
     if (isRoot && object && known.insert(object).second) roots.push_back(std::move(object));
     report.Step(loader.LastShare());
   }

@@ -24,25 +24,6 @@ bool AreUnitAxes(const Axes& axes) {
   return true;
 }
 
-// Gives vectors the length 1, four at a time. Those of length 0 stay as they are.
-void NormalizeAll(std::span<CVector3<float>> vectors) {
-  while (vectors.size() >= 4) {
-    const auto square = [&](size_t index) { return vectors[index].Dot(vectors[index]); };
-    const Float4 squares{square(0), square(1), square(2), square(3)};
-    const Float4 share = 1 / __builtin_ia32_sqrtps(squares == 0 ? Float4{1, 1, 1, 1} : squares);
-    float* values = &vectors[0].x;
-    const auto scale = [&](Float4 shares) {
-      PlatformMath::Store4(values, PlatformMath::Load4(values) * shares);
-      values += 4;
-    };
-    scale(__builtin_shufflevector(share, share, 0, 0, 0, 1));
-    scale(__builtin_shufflevector(share, share, 1, 1, 2, 2));
-    scale(__builtin_shufflevector(share, share, 2, 3, 3, 3));
-    vectors = vectors.subspan(4);
-  }
-  for (CVector3<float>& vector : vectors) vector.Normalize();
-}
-
 }  // namespace
 
 void ComputeNormals(std::span<const CVector3<float>> positions, std::span<const uint32_t> positionIndex,
@@ -78,7 +59,8 @@ void TurnNormals(std::span<CVector3<float>> normals, const CMatrix4& matrix) {
     const Float4 sum = normal.x * rows[0] + normal.y * rows[1] + normal.z * rows[2];
     normal = {sum[0], sum[1], sum[2]};
   }
-  if (!AreUnitAxes(turned)) NormalizeAll(normals);
+  if (AreUnitAxes(turned)) return;
+  for (CVector3<float>& normal : normals) normal.Normalize();
 }
 
 void CTriMeshData::Transfer(Record& record) {
