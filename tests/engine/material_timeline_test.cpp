@@ -60,6 +60,14 @@ TEST(MaterialTimeline, ALayerConcernsNothingThatPlaysAfterIt) {
   EXPECT_EQ(ValuesAt(*material, 0).Opacity, 0.1f) << "it is the material's own now";
 }
 
+TEST(MaterialTimeline, AnIdleChannelHasWhatTheControlsBeforeItsLayerGive) {
+  const auto material = MakeObject<CStandardMaterial>();
+  const auto layer = MakeLayer(1, 1);
+  for (CMaterialDataControl* channel : layer->ChannelList) channel->Active = false;
+  ASSERT_TRUE(material->AddControl(MakeFade(1, 0)).Ok() && material->AddControl(layer).Ok());
+  for (const Time time : {500, 250, 0, 250}) EXPECT_EQ(ValuesAt(*material, time).Opacity, 1 - time / 500.f);
+}
+
 TEST(MaterialTimeline, KeepsWhatIsSetOnceItsLayerIsRemoved) {
   const auto material = MakeObject<CStandardMaterial>();
   const auto layer = MakeLayer(1, 0);

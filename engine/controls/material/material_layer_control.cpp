@@ -36,7 +36,7 @@ float CMaterialLayerControl::GetShare(size_t key, size_t channel) const {
 
 Result CMaterialLayerControl::ApplyControls(Time time) {
   if (!Active) return QV_S_FALSE;
-  CStandardMaterial* material = GetTarget();
+  const CStandardMaterial* material = GetTarget();
   if (!material) return QV_E_INVALIDARG;
   KeyInterval keys;
   if (!ShareTimes.empty()) keys = FindTimesAround(MapRepeatTime(time), ShareTimes, SharedLastIndex);
@@ -46,10 +46,9 @@ Result CMaterialLayerControl::ApplyControls(Time time) {
     CMaterialDataControl* channel = ChannelList[index];
     if (!channel) continue;
     static_cast<void>(channel->ApplyControls(time));  // one that can't adds its values as they stand
-    if (!channel->HasValues()) channel->SetValues(CMaterialValues::Of(*material));
     const float from = GetShare(keys.Previous, index);
     const float share = from + keys.Fraction * (GetShare(keys.Next, index) - from);
-    sum.Add(channel->Values, share);
+    sum.Add(channel->HasValues() ? channel->Values : CMaterialValues::Of(*material), share);
   }
   SetValues(sum);
   played = true;

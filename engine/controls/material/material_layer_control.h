@@ -8,7 +8,7 @@
 namespace QV {
 
 // Adds up the values of its channels by their shares, which need not come to 1 and are equal without keys. A
-// channel that never was Active keeps the values that the material had at first.
+// channel that never was Active has what the material has by then.
 class CMaterialLayerControl
     : public Stored<CMaterialLayerControl, CLayer<CMaterialDataControl>, "CMaterialLayerControl", 2, 2> {
  public:

@@ -86,10 +86,19 @@ void CUvwMapClipControl::DescribeMembers(CMemberVisitor& visitor) {
 
 Result CUvwMapClipControl::ApplyControls(Time time) {
   if (!Active) return QV_S_FALSE;
-  if (!Object) return QV_E_INVALIDARG;
+  auto* map = GetTargetAs<CUvwMap>();
+  if (!map) return QV_E_INVALIDARG;
   const Time local = MapRepeatTime(time);
   const CClipKey* clip = FollowClip(local);
-  return clip ? ApplyClip(*clip, local) : QV_S_FALSE;
+  const bool isShown = map->UVW == shown;
+  if (!clip) {
+    if (isShown) map->UVW = before;
+    return QV_S_FALSE;
+  }
+  if (!isShown) before = map->UVW;
+  const Result result = ApplyClip(*clip, local);
+  shown = map->UVW;
+  return result;
 }
 
 int CUvwMapClipControl::QueryLatestEvent(Time time, Activity& best) const {

@@ -5,6 +5,8 @@
 #include "engine/controls/clip.h"
 #include "engine/core/animation/data_control.h"
 #include "engine/core/animation/key_search.h"
+#include "engine/core/buffer.h"
+#include "engine/core/math/vector.h"
 
 namespace QV {
 
@@ -31,7 +33,7 @@ class CUvwMapControl : public Stored<CUvwMapControl, CUvwMapDataControl, "CUvwMa
   Time GetEndTime() const override { return GetLastKeyTime(UVWTime); }
 };
 
-// Plays UVW map controls as clips, one at a time.
+// Plays UVW map controls as clips, one at a time. Ahead of them all the map has the coordinates from before.
 class CUvwMapClipControl
     : public Stored<CUvwMapClipControl, CClip<CUvwMapDataControl>, "CUvwMapClipControl", 2, 6> {
  public:
@@ -46,6 +48,10 @@ class CUvwMapClipControl
 
  protected:
   unsigned ChannelRules() const override { return CClip::ChannelRules() | Parts::Unresolved; }
+
+ private:
+  CBuffer<CVector3<float>> before;  // the clips
+  CBuffer<CVector3<float>> shown;   // by them last
 };
 
 }  // namespace QV

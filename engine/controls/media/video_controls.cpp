@@ -94,12 +94,13 @@ void CVideoTrackControl::ChooseVideo(Time time, CVideoTrack& track) {
   const auto keys = FindKeysAround(time, ClipKeys, LastClipIndex);
   if (!keys) return show(-1, TIME_ZERO, EPlayFrame::PF_FirstFrame);
   const CVideoClipKey& key = *keys.Previous;
-  if (time < key.Time) return show(0, key.Time, EPlayFrame::PF_FirstFrame);
+  if (IsBefore(time, key.Time)) return show(0, key.Time, EPlayFrame::PF_FirstFrame);
 
   Time length = TIME_ZERO;
   static_cast<void>(track.GetVideoLength(key.VideoID, length));
   const Time end = ToTime(key.Time + static_cast<double>(key.LoopCount) * length);
-  if (time <= end) show(key.VideoID, key.Time, EPlayFrame::PF_UpdateFrame, key.LoopCount > 1 && time < end);
+  if (!IsBefore(end, time))
+    show(key.VideoID, key.Time, EPlayFrame::PF_UpdateFrame, key.LoopCount > 1 && IsBefore(time, end));
   else if (keys.Next == &key) show(key.VideoID, key.Time, EPlayFrame::PF_LastFrame);
   else show(keys.Next->VideoID, keys.Next->Time, EPlayFrame::PF_FirstFrame);
 }

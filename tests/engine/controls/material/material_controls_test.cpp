@@ -334,6 +334,25 @@ TEST(UvwMapClipControl, PlaysOneClipAndTellsItsPriority) {
   }
 }
 
+TEST(UvwMapClipControl, GivesTheMapBackAheadOfItsFirstClip) {
+  const auto control = MakeObject<CUvwMapClipControl>();
+  ASSERT_EQ(control->AddSource(MakeSlide(), false), QV_S_OK);
+  control->Clips.resize(2);
+  control->Clips[0].Time = 500;
+  control->Clips[0].ClipID = 0;
+  control->Clips[1].Time = 4000;  // names no source
+  const auto map = MakeMap(control);
+  map->UVW[0].x = 5;
+  for (const auto& [time, u] : {std::pair{1500, 1}, {0, 5}, {1500, 1}, {4000, 1}, {499, 5}}) {
+    ASSERT_TRUE(map->ApplyControls(time).Ok());
+    EXPECT_EQ(map->UVW[0].x, u) << time;
+  }
+  ASSERT_EQ(map->ApplyControls(1500), QV_S_OK);
+  map->UVW[0].x = 7;
+  ASSERT_EQ(map->ApplyControls(0), QV_S_OK);
+  EXPECT_EQ(map->UVW[0].x, 7) << "set since";
+}
+
 TEST(UvwMapClipControl, ReadsEveryLayout) {
   RegisterMaterialControlClasses();
   const Bytes source = MakeRecord("CUvwMapControl", 7, Pack(FamilyLevels(), 2, 3, 0, 0, 0));
