@@ -66,7 +66,10 @@ ClipPlace FindClipAt(Time time, std::span<const CClipKey> clips, size_t start) {
 
   const auto found = [&](size_t previous, size_t next, KeyMatch match) {
     const Time begin = GetClipStart(clips[next]);
-    return ClipPlace{match, previous, next, IsSameTime(begin, time) ? TIME_ZERO : SubtractTimes(begin, time)};
+    if (!IsSameTime(begin, time)) return ClipPlace{match, previous, next, SubtractTimes(begin, time)};
+    // Of several that begin together, the last one plays.
+    while (next < last && IsSameTime(GetClipStart(clips[next + 1]), time)) previous = ++next;
+    return ClipPlace{match, previous, next, TIME_ZERO};
   };
   size_t index = start <= last ? start : 0;
   const Time first = GetClipStart(clips[index]);

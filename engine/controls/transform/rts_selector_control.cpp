@@ -1,6 +1,7 @@
 #include "engine/controls/transform/rts_selector_control.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/controls/transform/active_starts.h"
 #include "engine/core/member_visitor.h"
@@ -60,14 +61,17 @@ CRTSSelectorControl::Blend CRTSSelectorControl::ChooseChannels(Time time) {
   return {selection.Channel, next, local, start, EaseValue(fraction, TransitionType, 50)};
 }
 
-// What has ended beside it counts only where it had the higher priority.
+// What has ended beside it counts only where it was shown: with a higher priority, or with the same one and an
+// earlier place.
 Time CRTSSelectorControl::GetShownSince(const Selection& selection, Time time) const {
   const CRTSControl* selected = GetChannel(selection.Channel);
   Activity shown = Selection().Best;
   if (!selection.IsExact || !selected || selected->QueryLatestEvent(time, shown) != 3)
     return selection.Best.Start;
-  for (const CPointer<CRTSControl>& channel : ChannelList) {
-    Activity other{shown.Start, shown.End, selection.Best.Priority};
+  const float rank = selection.Best.Priority, lowerRank = std::nextafter(rank, -HUGE_VALF);
+  for (size_t index = 0; index < ChannelList.size(); ++index) {
+    const CRTSControl* channel = ChannelList[index];
+    Activity other{shown.Start, shown.End, index < selection.Channel ? lowerRank : rank};
     if (channel && channel != selected) static_cast<void>(channel->QueryLatestEvent(time, other));
     shown.Start = other.Start;
   }
@@ -141,14 +145,16 @@ CRTSSelectorControl::Successor CRTSSelectorControl::FindSuccessor(const Selectio
     if (index == selection.Channel || !channel || !channel->Active) continue;
     std::vector<ActiveStart> starts;
     channel->CollectActiveStarts(time, SubtractTimes(successor.Start, time), starts);
-    for (size_t i = 0; i < starts.size(); ++i) {
+    for (const ActiveStart& start : starts) {
       // It takes over as soon as the selected channel has the lower priority, if it still acts then.
-      const ActiveStart& start = starts[i];
       const auto isLower = [&](const ActiveStart& other) { return other.Priority < start.Priority; };
       const auto lower = std::ranges::find_if(own, isLower);
       if (own.empty() ? selection.Best.Priority >= start.Priority : lower == own.end()) continue;
       const Time takeover = own.empty() ? start.Start : std::max(start.Start, lower->Start);
-      if (i + 1 < starts.size() && !IsBefore(takeover, starts[i + 1].Start)) continue;
+      const auto follows = [&](const ActiveStart& other) {
+        return IsBefore(start.Start, other.Start) && !IsBefore(takeover, other.Start);
+      };
+      if (std::ranges::any_of(starts, follows)) continue;
       if (takeover > successor.Start || (takeover == successor.Start && priority >= start.Priority)) continue;
       successor = {index, takeover};
       priority = start.Priority;

@@ -6,9 +6,9 @@ namespace QV {
 
 Result DepthCounter::RaiseToKept(CTamor& object, int32_t& kept, Time time, Compute compute) {
   if (object.Dirty) {
-    const Job job{&object, &kept, time, compute};
+    const Job job{&object, &kept, compute};
     if (waiting) waiting->push_back(job);
-    else if (const Result result = Settle(job); result.Failed()) return result;
+    else if (const Result result = Settle(job, time); result.Failed()) return result;
   }
   RaiseTo(kept);
   return QV_S_OK;
@@ -16,7 +16,7 @@ Result DepthCounter::RaiseToKept(CTamor& object, int32_t& kept, Time time, Compu
 
 // A job that meets Dirty objects waits for them and runs again. In a ring, the second time round finds the
 // object begun, and takes it for one that reads nothing.
-Result DepthCounter::Settle(Job job) const {
+Result DepthCounter::Settle(Job job, Time time) const {
   std::vector<Job> jobs;
   for (;;) {
     if (job.begun || job.object->Dirty) {
@@ -26,7 +26,7 @@ Result DepthCounter::Settle(Job job) const {
       DepthCounter depth = *this;
       depth.value = 0;
       depth.waiting = &jobs;
-      if (const Result result = job.compute(*job.object, job.time, depth); result.Failed()) return result;
+      if (const Result result = job.compute(*job.object, time, depth); result.Failed()) return result;
       if (std::ssize(jobs) == before) {
         *job.kept = depth;
       } else {

@@ -26,7 +26,8 @@ class DepthCounter {
 
   void RaiseTo(int32_t depth) { value = std::max(value, depth); }
 
-  // To the depth that an object keeps in `kept`, which is computed first while the object is Dirty.
+  // To the depth that an object keeps in `kept`, which is computed first while the object is Dirty. All are
+  // asked for the time of the first one: a control has a time of its own, but what it reads hasn't.
   Result RaiseToKept(CTamor& object, int32_t& kept, Time time, Compute compute);
 
   // Who needs an object that stood still wants it to be evaluated too: the counter's list gets it, if there
@@ -49,12 +50,11 @@ class DepthCounter {
   struct Job {
     CTamor* object;
     int32_t* kept;
-    Time time;
     Compute compute;
     bool begun = false;
   };
 
-  Result Settle(Job job) const;
+  Result Settle(Job job, Time time) const;
 
   int32_t value = 0;
   std::vector<Job>* waiting = nullptr;  // of the loop that asks
