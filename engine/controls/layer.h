@@ -115,6 +115,10 @@ class CLayer : public T {
     return QV_S_OK;
   }
 
+  bool FollowsObjects() const override {
+    return std::ranges::any_of(ChannelList, [](const auto& one) { return one && one->FollowsObjects(); });
+  }
+
   // The end of the longest channel.
   Time GetEndTime() const override {
     Time end = TIME_ZERO;

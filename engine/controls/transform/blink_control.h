@@ -32,6 +32,7 @@ class CBlinkControl : public Stored<CBlinkControl, CRTSControl, "CBlinkControl",
 
   Result UpdateControls(Time time) override;
   Time GetEndTime() const override;
+  bool FollowsObjects() const override { return true; }
   Result RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) override;
 
  protected:

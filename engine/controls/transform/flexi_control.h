@@ -42,6 +42,7 @@ class CFlexiControl : public Stored<CFlexiControl, CRTSControl, "CFlexiControl",
 
   Result UpdateControls(Time time) override;
   Time GetEndTime() const override { return TIME_ZERO; }
+  bool FollowsObjects() const override { return true; }
   Result RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) override;
 
  private:

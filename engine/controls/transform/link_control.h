@@ -47,6 +47,7 @@ class CLinkControl : public Stored<CLinkControl, CRTSControl, "CLinkControl", 2,
 
   int QueryLatestEvent(Time time, Activity& best) const override;
   void CollectActiveStarts(Time time, Time duration, std::vector<ActiveStart>& starts) const override;
+  bool FollowsObjects() const override { return true; }
   Result RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) override;
 
  protected:

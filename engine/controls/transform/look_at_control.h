@@ -35,6 +35,7 @@ class CLookAtControl : public Stored<CLookAtControl, CRTSControl, "CLookAtContro
 
   Result UpdateControls(Time time) override;
   Time GetEndTime() const override { return GetLastKeyTime(Keys); }
+  bool FollowsObjects() const override { return true; }
   Result RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) override;
 
  protected:

@@ -40,6 +40,7 @@ class CPathControl : public Stored<CPathControl, CRTSControl, "CPathControl", 1,
 
   Result UpdateControls(Time time) override;
   Time GetEndTime() const override { return GetLastKeyTime(Keys); }
+  bool FollowsObjects() const override { return true; }
   Result RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) override;
 
  private:

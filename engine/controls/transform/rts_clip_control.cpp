@@ -97,7 +97,7 @@ void CRTSClipControl::TakeSticky(StickyRange sticky, Time start, Time limit) {
 }
 
 Result CRTSClipControl::RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) {
-  if (Clips.empty()) return QV_S_OK;
+  if (Clips.empty() || !FollowsObjects()) return QV_S_OK;
   const auto raise = [&](const CClipKey& clip, Time at) {
     CRTSControl* source = GetSource(clip);
     return source ? source->RaiseLinkedDataUpdateDepth(GetLocalTime(at, clip), depth) : QV_S_OK;

@@ -1,7 +1,6 @@
 #include "engine/controls/transform/rts_selector_control.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "engine/controls/transform/active_starts.h"
 #include "engine/core/member_visitor.h"
@@ -51,35 +50,34 @@ CRTSSelectorControl::Blend CRTSSelectorControl::ChooseChannels(Time time) {
   const Blend alone{selection.Channel, selection.Channel, local, local, 1};
   if (fTransitionTime <= ZERO_TOLERANCE) return alone;
 
-  const auto [next, start] = FindSuccessor(selection, local);
+  auto [next, start] = FindSuccessor(selection, local);
   if (next == selection.Channel) return alone;
-  const Time since = GetShownSince(selection, time);
-  const float length = std::min(fTransitionTime, static_cast<float>(SubtractTimes(start, since)));
-  if (length < ZERO_TOLERANCE) return alone;
+  // Of several that could take over, the one that is shown from then on.
+  next = Select(AddTimes(time, UnscaleTime(SubtractTimes(start, local)))).Channel;
+  const float length =
+      std::min(fTransitionTime, static_cast<float>(SubtractTimes(start, FindShownSince(selection, start))));
+  Selection again;  // the channels' priorities are those of the last search
+  SearchAt(time, again);
+  if (next == selection.Channel || length < ZERO_TOLERANCE) return alone;
   const float left = static_cast<float>(SubtractTimes(start, local));
   const float fraction = std::clamp((length - left) / length, 0.0f, 1.0f);
   return {selection.Channel, next, local, start, EaseValue(fraction, TransitionType, 50)};
 }
 
-// What has ended beside it counts only where it was shown: with a higher priority, or with the same one and an
-// earlier place.
-Time CRTSSelectorControl::GetShownSince(const Selection& selection, Time time) const {
-  const CRTSControl* selected = GetChannel(selection.Channel);
-  Activity shown = Selection().Best;
-  if (!selection.IsExact || !selected || selected->QueryLatestEvent(time, shown) != 3)
-    return selection.Best.Start;
-  const float rank = selection.Best.Priority, lowerRank = std::nextafter(rank, -HUGE_VALF);
-  for (size_t index = 0; index < ChannelList.size(); ++index) {
-    const CRTSControl* channel = ChannelList[index];
-    Activity other{shown.Start, shown.End, index < selection.Channel ? lowerRank : rank};
-    if (channel && channel != selected) static_cast<void>(channel->QueryLatestEvent(time, other));
-    shown.Start = other.Start;
+// Goes back over what has begun or ended beside the channel, as far as a blend up to `end` reaches.
+Time CRTSSelectorControl::FindShownSince(const Selection& selection, Time end) {
+  constexpr int mostEvents = 16;
+  Time since = selection.Best.Start;
+  for (int i = 0; i < mostEvents && static_cast<float>(SubtractTimes(end, since)) < fTransitionTime; ++i) {
+    const Selection before = Select(SubtractTimes(since, 1));
+    if (before.Channel != selection.Channel || before.Best.Start >= since) break;
+    since = before.Best.Start;
   }
-  return shown.Start;
+  return since;
 }
 
 Result CRTSSelectorControl::RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) {
-  if (ChannelList.empty()) return QV_S_OK;
+  if (!FollowsObjects()) return QV_S_OK;
   const Blend blend = ChooseChannels(time);
   for (const auto& [index, at] : {std::pair{blend.Channel, blend.Local}, {blend.Next, blend.Start}}) {
     CRTSControl* channel = GetChannel(index);
@@ -146,15 +144,11 @@ CRTSSelectorControl::Successor CRTSSelectorControl::FindSuccessor(const Selectio
     std::vector<ActiveStart> starts;
     channel->CollectActiveStarts(time, SubtractTimes(successor.Start, time), starts);
     for (const ActiveStart& start : starts) {
-      // It takes over as soon as the selected channel has the lower priority, if it still acts then.
+      // It takes over as soon as the selected channel has the lower priority.
       const auto isLower = [&](const ActiveStart& other) { return other.Priority < start.Priority; };
       const auto lower = std::ranges::find_if(own, isLower);
       if (own.empty() ? selection.Best.Priority >= start.Priority : lower == own.end()) continue;
       const Time takeover = own.empty() ? start.Start : std::max(start.Start, lower->Start);
-      const auto follows = [&](const ActiveStart& other) {
-        return IsBefore(start.Start, other.Start) && !IsBefore(takeover, other.Start);
-      };
-      if (std::ranges::any_of(starts, follows)) continue;
       if (takeover > successor.Start || (takeover == successor.Start && priority >= start.Priority)) continue;
       successor = {index, takeover};
       priority = start.Priority;

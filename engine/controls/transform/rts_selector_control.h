@@ -43,7 +43,7 @@ class CRTSSelectorControl
   Selection Select(Time time);
   Selection HandOver(const Selection& selection, Time time);
   void SearchAt(Time time, Selection& selection);
-  Time GetShownSince(const Selection& selection, Time time) const;
+  Time FindShownSince(const Selection& selection, Time end);
 
   // The channel that takes over from another one, and when.
   struct Successor {

@@ -39,6 +39,7 @@ class CShareControl : public Stored<CShareControl, CRTSControl, "CShareControl",
 
   Result UpdateControls(Time time) override;
   Time GetEndTime() const override { return TIME_ZERO; }
+  bool FollowsObjects() const override { return true; }
   Result RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) override;
 
  protected:

@@ -61,7 +61,9 @@ class CControl : public Stored<CControl, CTamor, "CControl", 2, 4> {
   virtual bool DependsOnOtherObjects() const { return false; }
   virtual Result UpdatePriority(Time) { return QV_S_FALSE; }
 
-  // Raises the depth above that of the objects that the control reads.
+  // Whether the control may ever read other objects, and the depth above that of those that it reads at a
+  // time.
+  virtual bool FollowsObjects() const { return false; }
   virtual Result RaiseLinkedDataUpdateDepth(Time, DepthCounter&) { return QV_S_FALSE; }
   Result GetDataUpdateDepth(Time, DepthCounter&) override { return QV_S_FALSE; }
   void ListDataControlled(DataCollector&) override {}
@@ -112,5 +114,14 @@ class CControl : public Stored<CControl, CTamor, "CControl", 2, 4> {
   }
   Result ApplySubControls(Time time);
 };
+
+// Lets the controls of a chain move their object, one after the other.
+inline Result MoveByControls(CControl* chain, Time time) {
+  for (CControl* control = chain; control; control = control->NextControl) {
+    if (const Result result = control->UpdateControls(time); result.Failed()) return result;
+    static_cast<void>(control->ApplyTransform());
+  }
+  return QV_S_OK;
+}
 
 }  // namespace QV

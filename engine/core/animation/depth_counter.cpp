@@ -1,8 +1,14 @@
 #include "engine/core/animation/depth_counter.h"
 
-#include "engine/core/animation/tamor.h"
+#include "engine/core/spatial/spatial.h"
 
 namespace QV {
+
+void DepthCounter::Wake(CSpatial& object) {
+  if (!woken) return;
+  object.Depth = 0;
+  woken->push_back(&object);
+}
 
 Result DepthCounter::RaiseToKept(CTamor& object, int32_t& kept, Time time, Compute compute) {
   if (object.Dirty) {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <utility>
 #include <vector>
 
 #include "base/result.h"
@@ -32,9 +31,7 @@ class DepthCounter {
 
   // Who needs an object that stood still wants it to be evaluated too: the counter's list gets it, if there
   // is one.
-  void Wake(CSpatial& object, bool& isStill) {
-    if (woken && std::exchange(isStill, false)) woken->push_back(&object);
-  }
+  void Wake(CSpatial& object);
 
   // Above what `ask` raises a counter of its own to.
   template <typename Ask>

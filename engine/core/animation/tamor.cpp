@@ -91,11 +91,7 @@ Result CTamor::TakeControls(CControl* previous, CControl* first) {
 }
 
 Result CTamor::UpdateControls(Time time) try {
-  for (CControl* control = Controls; control; control = control->NextControl) {
-    if (const Result result = control->UpdateControls(time); result.Failed()) return result;
-    static_cast<void>(control->ApplyTransform());
-  }
-  return QV_S_OK;
+  return MoveByControls(Controls, time);
 } catch (const std::bad_alloc&) {
   return QV_E_OUTOFMEMORY;
 }

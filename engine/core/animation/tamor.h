@@ -20,7 +20,8 @@ class CTamor : public Stored<CTamor, CBase, "CTamor", 2, 1> {
   CPointer<CControl> Controls;        // evaluated in order, each result written into this object
   CPointer<CControl> SecondControls;  // evaluated after them, without writing
   CPointer<CCustomData> CustomData;
-  bool Dirty = false;  // DataUpdateDepth has to be computed again
+  bool Dirty = false;     // DataUpdateDepth has to be computed again
+  bool IsAtRest = false;  // while its controls evaluate: none of them has moved it yet
   Personal<int32_t> DataUpdateDepth;
 
   void Transfer(Record& record) override;

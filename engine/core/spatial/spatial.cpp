@@ -101,11 +101,14 @@ Result CSpatial::CollectObjects(std::vector<CSpatial*>& objects) try {
   return QV_E_OUTOFMEMORY;
 }
 
-Result CSpatial::UpdateControls(Time time) {
+Result CSpatial::UpdateControls(Time time) try {
   IsAtRest = true;
-  const Result result = CTamor::UpdateControls(time);
+  const Result result = MoveByControls(Controls, time);
   IsAtRest = false;
   return result;
+} catch (const std::bad_alloc&) {
+  IsAtRest = false;
+  return QV_E_OUTOFMEMORY;
 }
 
 Result CSpatial::ApplyControls(Time time) {
@@ -141,11 +144,6 @@ Result CSpatial::ComputeDataUpdateDepth(Time time, DepthCounter& depth) {
   return RaiseToDepth(time, depth, [](CTamor& object, Time at, DepthCounter& own) {
     return static_cast<CSpatial&>(object).RaiseAboveSources(at, own);
   });
-}
-
-Result CSpatial::RaiseToDepth(Time time, DepthCounter& depth, DepthCounter::Compute compute) {
-  depth.Wake(*this, IsStill);
-  return depth.RaiseToKept(*this, Depth, time, compute);
 }
 
 // The controls come first: one may count on from where those before it left off.

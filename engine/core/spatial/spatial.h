@@ -29,6 +29,9 @@ class CSpatial : public Stored<CSpatial, CTamor, "CSpatial", 2, 7>, public CWorl
     StickyRange& operator=(const StickyRange&) { return *this; }
   };
 
+  // The Depth of what a selector hides, until somebody who follows it asks for it.
+  static constexpr int32_t STANDS_STILL = -1;
+
   Unassigned<CPointer<CBase>> ExtraSubObject;
   CPointer<CBase> SubObject;
   CPointer<CBoundingMesh> BoundingMeshes;
@@ -41,8 +44,6 @@ class CSpatial : public Stored<CSpatial, CTamor, "CSpatial", 2, 7>, public CWorl
   bool IsHide = false;
   bool ForceCull = false;
   bool Freeze = false;
-  bool IsAtRest = false;  // while its controls evaluate: none of them has moved it yet
-  bool IsStill = false;   // a selector above it shows another child, and nobody has asked for it since
   ERenderState RenderState = ERenderState::RS_Normal;
   Personal<int32_t> Depth;  // update depth, valid while the object is not Dirty
   int32_t CurrLod = 0;
@@ -73,8 +74,10 @@ class CSpatial : public Stored<CSpatial, CTamor, "CSpatial", 2, 7>, public CWorl
     return ComputeDataUpdateDepth(time, depth);
   }
   Result RaiseDataUpdateDepthWithParent(Time time, DepthCounter& depth);
-  Result RaiseToDepth(Time time, DepthCounter& depth,
-                      DepthCounter::Compute compute);  // its own, once computed
+  Result RaiseToDepth(Time time, DepthCounter& depth, DepthCounter::Compute compute) {  // its own
+    if (Depth == STANDS_STILL) depth.Wake(*this);
+    return depth.RaiseToKept(*this, Depth, time, compute);
+  }
   virtual int32_t GetMinimumUpdateDepth() const { return 0; }
 
   // Searches that nodes limit to those with a custom identifier.

@@ -278,8 +278,9 @@ CSpatial* CSelNode::ActivateChild() {
       auto* spatial = dynamic_cast<CSpatial*>(object);
       if (!spatial) continue;
       spatial->Active = identifier == shown;
-      spatial->IsStill = !spatial->Active;
-      if (spatial->IsStill) spatial->Dirty = true;
+      if (spatial->Active) continue;
+      spatial->Depth = STANDS_STILL;
+      spatial->Dirty = true;
     }
   }
   return GetShownChild();
