@@ -38,7 +38,7 @@ class Dice {
   CPointer<T> Control() {
     const auto control = MakeObject<T>();
     control->Active = !OneIn(8);
-    control->Frequency = OneIn(4) ? 0.5f : 1.0f;
+    control->Frequency = OneIn(4) ? FREQUENCIES[Below(4)] : 1.0f;
     control->Priority = static_cast<float>(Below(3));
     control->Repeat = OneIn(4) ? static_cast<ERepeatType>(Below(3)) : ERepeatType::RT_CLAMP;
     return control;
@@ -63,6 +63,10 @@ class Dice {
       clip.TransitionRange = static_cast<float>(100 * Below(3));
       clip.Persist = OneIn(2);
       clip.Reverse = OneIn(4);
+      if (OneIn(4)) clip.Padding = static_cast<decltype(clip.Padding)>(100 * Below(4));
+      if (OneIn(4)) clip.BeginTime = 50;
+      if (OneIn(4)) clip.EndTime = static_cast<decltype(clip.EndTime)>(100 * Below(4));
+      if (OneIn(4)) clip.Frequency = FREQUENCIES[Below(4)];
     });
     return list;
   }
@@ -106,6 +110,8 @@ class Dice {
         return makeControl();
     }
   }
+
+  static constexpr float FREQUENCIES[] = {0.5f, 2, 0.3f, -1};
 
   std::mt19937 engine;
 };

@@ -30,7 +30,7 @@ class MovingObjects {
     path.CtrlUp.resize(path.CtrlXYZ.size());
     Sample::Check(path.Update());
     placed.push_back(&path);
-    for (int i = 0; i < 3; ++i) Add(scene, 2);
+    for (int i = 0; i < 3; ++i) Add(scene, dice.OneIn(4) ? 3 : 2);
   }
 
  private:
@@ -64,8 +64,8 @@ class MovingObjects {
 
   void Move(CSpatial& object) {
     followed = Other();
-    for (uint32_t count = dice.Below(3); count; --count)
-      Sample::Check(object.AddControl(MakeControl(isSteady ? 0 : 2)));
+    for (uint32_t count = dice.Below(4); count; --count)
+      Sample::Check(object.AddControl(MakeControl(isSteady ? 0 : dice.Below(2) + 2)));
     followed = nullptr;
     placed.push_back(&object);
   }

@@ -71,7 +71,8 @@ void AddSelecting(CNode& scene, Dice& dice) {
   const auto makeLayer = [&] {
     return dice.Keyed<CNodeLayerControl>([&](auto& key) {
       key.Layer = dice.Below(3);
-      if (!OLDER_REVISION) key.RelativeLayer.assign(dice.Below(3), 1);
+      // Without any, a key has those that another control has left.
+      if (!OLDER_REVISION) key.RelativeLayer.assign(dice.Below(2) + 1, dice.Below(3));
     });
   };
   dice.Animate(selector, makeChoice);

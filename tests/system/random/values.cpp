@@ -39,6 +39,15 @@ void AddPatternControl(CTamor& style, Dice& dice) {
   });
 }
 
+// For clips: one that isn't Active has what the clip before has left.
+auto Playing(auto makeControl) {
+  return [=] {
+    const auto control = makeControl();
+    control->Active = true;
+    return control;
+  };
+}
+
 }  // namespace
 
 void AddLights(CNode& scene, Dice& dice) {
@@ -80,6 +89,15 @@ void AddCameras(CNode& scene, Dice& dice) {
       if (dice.OneIn(2)) key.Camera = &camera;
     })));
   }
+  auto& effect = Sample::AddHeld<CPostEffect>(scene, u"Effect");
+  effect.Variables.resize(1);
+  dice.Animate(effect, [&] {
+    const auto control = dice.Control<CPostEffectControl>();
+    dice.Fill(control->Rows.emplace_back().Keys, [&](auto& key) {
+      key.afData = {dice.Share(), dice.Share()};
+    });
+    return control;
+  });
   dice.Animate(Sample::AddHeld<CScene>(scene, u"Settings"), [&] {
     return dice.Keyed<CHDRControl>([&](auto& key) {
       key.HDREnable = dice.OneIn(2);
@@ -102,15 +120,15 @@ void AddMaterials(CNode& scene, Dice& dice) {
   CTriMeshData& data = Sample::MakeSheet(mesh, 2, 2);
   auto& material = Sample::Put<CStandardMaterial>(mesh.SubObject);
   dice.Animate(material, makeAttributes);
-  if (dice.OneIn(2)) {
-    dice.Animate(material, [&] {
-      const auto layers = dice.Channels<CMaterialLayerControl>(makeAttributes);
-      if (dice.OneIn(2)) layers->ShareTimes = {200, 700};
-      for (size_t i = 0; i < layers->ShareTimes.size(); ++i)
-        layers->ShareWeights.push_back({dice.Share(), dice.Share()});
-      return layers;
-    });
-  }
+  const auto makeLayers = [&](auto makeChannel) {
+    const auto layers = dice.Channels<CMaterialLayerControl>(makeChannel);
+    if (dice.OneIn(2)) layers->ShareTimes = {200, 700};
+    for (size_t i = 0; i < layers->ShareTimes.size(); ++i)
+      layers->ShareWeights.push_back({dice.Share(), dice.Share()});
+    return layers;
+  };
+  if (dice.OneIn(2)) dice.Animate(material, [&] { return makeLayers(Playing(makeAttributes)); });
+  if (dice.OneIn(2)) Sample::Check(material.AddControl(makeLayers(makeAttributes)));
   dice.Animate(material, [&] {
     const auto control = dice.Control<CMaterialUVControl>();
     dice.Fill(control->GetKeys(TT_Diffuse), [&](auto& key) { key.Translate = {dice.Share(), dice.Share()}; });
@@ -129,7 +147,7 @@ void AddMaterials(CNode& scene, Dice& dice) {
     return control;
   };
   dice.Animate(*map, makeMap);
-  if (dice.OneIn(2)) Sample::Check(map->AddControl(dice.Clips<CUvwMapClipControl>(makeMap)));
+  if (dice.OneIn(2)) Sample::Check(map->AddControl(dice.Clips<CUvwMapClipControl>(Playing(makeMap))));
 }
 
 void AddVideos(CNode& scene, Dice& dice) {
