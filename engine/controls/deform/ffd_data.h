@@ -27,6 +27,9 @@ class CFFDData : public Stored<CFFDData, CDataControl, "CFFDData", 1, 1> {
   Result ApplyControls(Time time) override;
   Result ApplyData() override { return QV_S_FALSE; }
   Time GetEndTime() const override { return TIME_ZERO; }
+
+ protected:
+  void ForgetControls() override { CurrentPoints.value.clear(); }
 };
 
 }  // namespace QV

@@ -61,6 +61,9 @@ class CControl : public Stored<CControl, CTamor, "CControl", 2, 4> {
   virtual bool DependsOnOtherObjects() const { return false; }
   virtual Result UpdatePriority(Time) { return QV_S_FALSE; }
 
+  // A number for the control and those that act through it: another one when any of them comes or goes.
+  virtual uint64_t SumSources() const { return KestID; }
+
   // Raises the depth above that of the objects that the control reads.
   virtual Result RaiseLinkedDataUpdateDepth(Time, DepthCounter&) { return QV_S_FALSE; }
   Result GetDataUpdateDepth(Time, DepthCounter&) override { return QV_S_FALSE; }

@@ -143,7 +143,19 @@ bool CTamor::HasDataControls() const {
   return false;
 }
 
+void CTamor::NoteDataControls() {
+  uint64_t present = 0;
+  for (const CControl* control : {Controls.Get(), SecondControls.Get()}) {
+    for (; control; control = control->NextControl) {
+      if (control->IsDataControl()) present += control->SumSources();
+    }
+  }
+  const uint64_t known = std::exchange(knownControls.value, present);
+  if (known && known != present) ForgetControls();
+}
+
 void CTamor::ListDataControlled(DataCollector& collector) {
+  NoteDataControls();
   if (HasDataControls()) collector.Add(*this);
 }
 

@@ -57,8 +57,15 @@ class CTamor : public Stored<CTamor, CBase, "CTamor", 2, 1> {
   // The object's own share of CollectDataControlledObjects.
   virtual void ListDataControlled(DataCollector& collector);
 
+  // Compares the data controls with those of the last time: after a change, nothing stays of what they wrote
+  // into values that no file stores.
+  void NoteDataControls();
+  virtual void ForgetControls() {}  // puts those values where a load starts them
+
  private:
   Result TakeControls(CControl* previous, CControl* first);  // at the head without a previous one
+
+  Personal<uint64_t> knownControls;  // 0 for none
 };
 
 }  // namespace QV

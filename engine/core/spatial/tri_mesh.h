@@ -25,6 +25,7 @@ class CTriMesh : public Stored<CTriMesh, CGeometry, "CTriMesh", 2, 5> {
   void UpdateNormals();
 
  protected:
+  void ForgetControls() override;
   CPointer<CGeometryData> MakeInlineData() const override { return MakeObject<CTriMeshData>(); }
 
  private:

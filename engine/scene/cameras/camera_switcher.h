@@ -30,6 +30,9 @@ class CCameraSwitcher : public Stored<CCameraSwitcher, CTamor, "CCameraSwitcher"
   // In browse mode with the camera that it shows and that nothing else evaluates.
   void ListDataControlled(DataCollector& collector) override;
 
+ protected:
+  void ForgetControls() override { UpdatedCamera = nullptr; }
+
  private:
   void TransferWithKeys(Record& record);
 };

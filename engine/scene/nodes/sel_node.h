@@ -74,6 +74,7 @@ class CSelNode : public Stored<CSelNode, CNode, "CSelNode", 1, 4> {
   Result CollectChildBounds(CBound& bound, bool skipHidden) override;
 
  protected:
+  void ForgetControls() override;
   void CopyChildren(const CNode& source, const CopyOf& copyOf) override;
   Result ResolveOwnNames(NameFinder& finder) override;
 

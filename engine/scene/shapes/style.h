@@ -14,6 +14,9 @@ class Style : public Stored<Class, Base, Name, Major, Minor> {
     if (result.Ok()) static_cast<Class*>(target)->ResetRuntimeValues();
     return result;
   }
+
+ protected:
+  void ForgetControls() override { static_cast<Class*>(this)->ResetRuntimeValues(); }
 };
 
 }  // namespace QV

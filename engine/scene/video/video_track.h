@@ -32,6 +32,9 @@ class CVideoTrack : public Stored<CVideoTrack, CTamor, "CVideoTrack", 1, 0> {
   // Evaluates the video that plays too, in its own time. QV_S_FALSE when there is none.
   Result ApplyControls(Time time) override;
 
+ protected:
+  void ForgetControls() override { StartTime = 0; }
+
  private:
   CVideo* GetVideo(int32_t index) const;
 };
