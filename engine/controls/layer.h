@@ -128,6 +128,14 @@ class CLayer : public T {
     return end;
   }
 
+  uint64_t SumSources() const override {
+    uint64_t sum = T::SumSources();
+    for (const CPointer<T>& channel : ChannelList) {
+      if (channel) sum += channel->SumSources();
+    }
+    return sum;
+  }
+
   void ForEachPart(Parts& parts) override {
     T::ForEachPart(parts);
     parts.Own(ChannelList, ChannelRules());

@@ -170,8 +170,9 @@ inline std::vector<bool> FindVisible(CBase& scene) {
 
 // What an inspector shows of those, without what an evaluation leaves for the next one.
 inline std::vector<Shown> ListSeen(Inspector inspector, const std::vector<bool>& visible) {
-  static const std::set<std::string> internal{"Depth",         "NormalUpdated", "WorldXYZUpdated",
-                                              "Sticky.Enable", "Sticky.Start",  "Sticky.End"};
+  static const std::set<std::string> internal{"Depth",           "NormalUpdated", "WorldXYZUpdated",
+                                              "Sticky.Enable",   "Sticky.Start",  "Sticky.End",
+                                              "DataUpdateDepth", "TimeState0",    "TimeState1"};
   std::vector<Shown> seen;
   inspector.Inspect(seen);
   std::erase_if(

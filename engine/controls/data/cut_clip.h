@@ -16,6 +16,11 @@ class CCutClip : public CClip<T> {
     parts.Work(this->Clips.size());  // each may be asked whether it has something to show
   }
 
+  // The target keeps what the last clip has shown, so clips count too: above the controls' identifiers.
+  uint64_t SumSources() const override {
+    return CClip<T>::SumSources() + (static_cast<uint64_t>(this->Clips.size()) << 32);
+  }
+
   Result ApplyControls(Time time) override {
     if (!this->Active) return QV_S_FALSE;
     if (!this->Object) return QV_E_INVALIDARG;

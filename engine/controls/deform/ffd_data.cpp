@@ -26,6 +26,7 @@ void CFFDData::DescribeMembers(CMemberVisitor& visitor) {
 
 // The first chain alone, Active or not.
 Result CFFDData::ApplyControls(Time time) {
+  NoteDataControls();
   if (StoredPoints.empty()) return QV_S_FALSE;
   for (CControl* control = Controls; control; control = control->NextControl) {
     if (const Result result = control->ApplyControls(time); result.Failed()) return result;

@@ -27,6 +27,13 @@ class CFFDData : public Stored<CFFDData, CDataControl, "CFFDData", 1, 1> {
   Result ApplyControls(Time time) override;
   Result ApplyData() override { return QV_S_FALSE; }
   Time GetEndTime() const override { return TIME_ZERO; }
+
+ protected:
+  Personal<uint64_t>* KnownControls() override { return &knownControls; }
+  void ForgetControls() override { CurrentPoints.value.clear(); }
+
+ private:
+  Personal<uint64_t> knownControls;
 };
 
 }  // namespace QV

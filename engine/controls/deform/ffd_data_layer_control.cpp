@@ -25,7 +25,6 @@ void CFFDDataLayerControl::DescribeMembers(CMemberVisitor& visitor) {
 
 Result CFFDDataLayerControl::ApplyControls(Time time) {
   if (!Active) return QV_S_FALSE;
-  if (ChannelList.empty()) return QV_S_OK;
   const Time local = ScaleTime(time);
   std::array<CVector3<float>, 4> sums{};
   size_t count = 0;  // of the sums, once a channel has added to them

@@ -125,7 +125,6 @@ void CNodeMaskLayerControl::DescribeMembers(CMemberVisitor& visitor) {
 
 Result CNodeMaskLayerControl::ApplyControls(Time time) {
   if (!Active) return QV_S_FALSE;
-  if (ChannelList.empty()) return QV_S_OK;
   ClearMasks();
   OrderedUnion masks(RtMasks.value);
   OrderedUnion priorities(RtMaskPriorities.value);

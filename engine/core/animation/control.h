@@ -61,6 +61,9 @@ class CControl : public Stored<CControl, CTamor, "CControl", 2, 4> {
   virtual bool DependsOnOtherObjects() const { return false; }
   virtual Result UpdatePriority(Time) { return QV_S_FALSE; }
 
+  // A number for the control and those that act through it: another one when any of them comes or goes.
+  virtual uint64_t SumSources() const { return KestID; }
+
   // Whether the control may ever read other objects, and the depth above that of those that it reads at a
   // time.
   virtual bool FollowsObjects() const { return false; }

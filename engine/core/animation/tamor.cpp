@@ -139,7 +139,21 @@ bool CTamor::HasDataControls() const {
   return false;
 }
 
+void CTamor::NoteDataControls() {
+  Personal<uint64_t>* noted = KnownControls();
+  if (!noted) return;
+  uint64_t present = 0;
+  for (const CControl* control : {Controls.Get(), SecondControls.Get()}) {
+    for (; control; control = control->NextControl) {
+      if (control->IsDataControl()) present += control->SumSources();
+    }
+  }
+  const uint64_t known = std::exchange(noted->value, present);
+  if (known && known != present) ForgetControls();
+}
+
 void CTamor::ListDataControlled(DataCollector& collector) {
+  NoteDataControls();
   if (HasDataControls()) collector.Add(*this);
 }
 

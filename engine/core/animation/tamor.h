@@ -58,6 +58,12 @@ class CTamor : public Stored<CTamor, CBase, "CTamor", 2, 1> {
   // The object's own share of CollectDataControlledObjects.
   virtual void ListDataControlled(DataCollector& collector);
 
+  // For a class with values that data controls write and that no file stores: where it keeps which controls
+  // it had the last time. After a change, ForgetControls puts the values where a load starts them.
+  virtual Personal<uint64_t>* KnownControls() { return nullptr; }
+  virtual void ForgetControls() {}
+  void NoteDataControls();
+
  private:
   Result TakeControls(CControl* previous, CControl* first);  // at the head without a previous one
 };

@@ -46,6 +46,15 @@ Result CTriMesh::RestoreVertices() {
   return result.Failed() ? result : Restore(WorldNormal, data->Normal);
 }
 
+void CTriMesh::ForgetControls() {
+  if (GeometryDataList.empty()) return;
+  for (WorldVertices* vertices : {&WorldXYZ, &WorldNormal}) {
+    if (!vertices->IsDeferred()) vertices->Defer(vertices->size());
+  }
+  WorldXYZUpdated = NormalUpdated = false;
+  ReCaculateNormal = true;
+}
+
 Result CTriMesh::ApplyControls(Time time) try {
   ReCaculateNormal = false;
   if (const Result result = RestoreVertices(); result.Failed()) return result;

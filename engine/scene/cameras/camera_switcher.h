@@ -30,8 +30,13 @@ class CCameraSwitcher : public Stored<CCameraSwitcher, CTamor, "CCameraSwitcher"
   // In browse mode with the camera that it shows and that nothing else evaluates.
   void ListDataControlled(DataCollector& collector) override;
 
+ protected:
+  Personal<uint64_t>* KnownControls() override { return &knownControls; }
+  void ForgetControls() override { UpdatedCamera = nullptr; }
+
  private:
   void TransferWithKeys(Record& record);
+  Personal<uint64_t> knownControls;
 };
 
 }  // namespace QV

@@ -238,6 +238,12 @@ void CSelNode::ListDataControlled(DataCollector& collector) {
   collector.Add(*this);
 }
 
+// The next frame begins as at an earlier time. The relative layers stay: they are stored.
+void CSelNode::ForgetControls() {
+  lastTime = std::numeric_limits<Time>::max();
+  OwnRelativeLayer = {};
+}
+
 // At an earlier time than before, nothing stays of what the controls have shown since.
 void CSelNode::BeginFrame(Time time) {
   const bool isEarlier = IsBefore(time, std::exchange(lastTime.value, time));

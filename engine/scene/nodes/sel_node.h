@@ -74,6 +74,8 @@ class CSelNode : public Stored<CSelNode, CNode, "CSelNode", 1, 4> {
   Result CollectChildBounds(CBound& bound, bool skipHidden) override;
 
  protected:
+  Personal<uint64_t>* KnownControls() override { return &knownControls; }
+  void ForgetControls() override;
   void CopyChildren(const CNode& source, const CopyOf& copyOf) override;
   Result ResolveOwnNames(NameFinder& finder) override;
 
@@ -85,6 +87,7 @@ class CSelNode : public Stored<CSelNode, CNode, "CSelNode", 1, 4> {
   CSpatial* GetShownChild() const;
 
   Unassigned<Time> lastTime = std::numeric_limits<Time>::lowest();
+  Personal<uint64_t> knownControls;
 };
 
 }  // namespace QV

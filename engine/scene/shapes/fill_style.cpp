@@ -86,6 +86,11 @@ Result CGradientFillStyle::ApplyControls(Time time) {
   return CFillStyle::ApplyControls(time);
 }
 
+void CGradientFillStyle::ForgetControls() {
+  Style::ForgetControls();
+  static_cast<void>(ResetRuntimeGradient());
+}
+
 Result CGradientFillStyle::ResetRuntimeGradient() try {
   RtTransformMatrix = TransformMatrix;
   RtGradientRecs = GradientRecs;

@@ -54,6 +54,9 @@ class CGradientFillStyle : public Style<CGradientFillStyle, CFillStyle, "CGradie
   Result ApplyControls(Time time) override;
 
   Result ResetRuntimeGradient();
+
+ protected:
+  void ForgetControls() override;
 };
 
 enum class ERepeatMode : int32_t { Clamp, Mirror, Wrap };

@@ -5,6 +5,7 @@
 #include "engine/core/animation/data_collector.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/record.h"
+#include "engine/scene/shapes/group_shape.h"
 
 namespace QV {
 
@@ -27,6 +28,15 @@ void CShapeInstance::DescribeMembers(CMemberVisitor& visitor) {
 
 void CShapeInstance::ListDataControlled(DataCollector& collector) {
   CTamor::ListDataControlled(collector);
+}
+
+// The group has made edges for all its instances, and may have no reason to make any now.
+void CShapeInstance::ForgetControls() {
+  const auto* group = dynamic_cast<const CGroupShape*>(Parent.Get());
+  if (!group) return InstanceEdges.value.clear();
+  for (const CPointer<CShapeInstance>& instance : group->ShapeInstances) {
+    if (instance) instance->InstanceEdges.value.clear();
+  }
 }
 
 Result CShapeInstance::GetDataUpdateDepth(Time time, DepthCounter& depth) {

@@ -23,6 +23,13 @@ class CShapeInstance : public Stored<CShapeInstance, CSpatial, "CShapeInstance",
   Result ComputeBoundingBox() override { return QV_S_OK; }  // the group does it
   Result GetDataUpdateDepth(Time time, DepthCounter& depth) override;
   Result GetDataUpdateDepthWithParent(Time time, DepthCounter& depth) override;
+
+ protected:
+  Personal<uint64_t>* KnownControls() override { return &knownControls; }
+  void ForgetControls() override;
+
+ private:
+  Personal<uint64_t> knownControls;
 };
 
 // The update depth of an object that waits for its parent only, whatever its controls read. `Raise` is how

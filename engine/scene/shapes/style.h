@@ -14,6 +14,13 @@ class Style : public Stored<Class, Base, Name, Major, Minor> {
     if (result.Ok()) static_cast<Class*>(target)->ResetRuntimeValues();
     return result;
   }
+
+ protected:
+  Personal<uint64_t>* KnownControls() override { return &knownControls; }
+  void ForgetControls() override { static_cast<Class*>(this)->ResetRuntimeValues(); }
+
+ private:
+  Personal<uint64_t> knownControls;
 };
 
 }  // namespace QV

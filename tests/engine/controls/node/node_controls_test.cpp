@@ -307,7 +307,7 @@ TEST_F(NodeControls, MaskLayerUnitesItsWeightedChannels) {
   EXPECT_EQ(At(50).RtMasks.value, Masks{7});
 
   ASSERT_EQ(layer->RemoveAllChannels(), QV_S_OK);
-  EXPECT_EQ(At(50).RtMasks.value, Masks{7});
+  EXPECT_TRUE(At(50).RtMasks.value.empty());
   ASSERT_EQ(layer->AddChannel(first), QV_S_OK);  // it inherits no weights
   EXPECT_TRUE(At(50).RtMasks.value.empty());
 }

@@ -1,0 +1,119 @@
+#include <gmock/gmock.h>
+
+#include "engine/controls/deform/ffd_data_clip_control.h"
+#include "engine/controls/deform/ffd_data_layer_control.h"
+#include "engine/controls/morph/morph_weight_controls.h"
+#include "engine/controls/node/node_attribute_control.h"
+#include "engine/controls/node/node_mask_controls.h"
+#include "plugins/repacker/engine_classes.h"
+#include "tests/system/playing.h"
+#include "tests/system/random/random_scenes.h"
+
+// After an edit, a scene shows what it shows when it is saved and loaded.
+namespace QV::Testing {
+namespace {
+
+// Takes something out of a list control, if it is one of those.
+template <typename... Lists>
+bool RemoveFromList(CControl& control, Dice& dice) {
+  const auto remove = [&]<typename List>(List* list) {
+    if (!list || list->ChannelList.empty()) return false;
+    if constexpr (requires { list->Clips; }) {
+      if (dice.OneIn(3)) return list->Clips.clear(), true;
+    }
+    if (dice.OneIn(2)) return list->RemoveAllChannels().Ok();
+    return list->RemoveChannel(list->ChannelList[dice.Below(2) % list->ChannelList.size()]).Ok();
+  };
+  return (remove(dynamic_cast<Lists*>(&control)) || ...);
+}
+
+// Takes a data control out of the chain of some object, or something out of the control.
+void RemoveOne(CNode& scene, Dice& dice) {
+  std::vector<CPointer<CControl>*> links;
+  for (CBase* object : ListObjects(scene)) {
+    auto* target = dynamic_cast<CTamor*>(object);
+    if (!target) continue;
+    for (auto* link = &target->Controls; *link; link = &(*link)->NextControl) {
+      if ((*link)->IsDataControl()) links.push_back(link);
+    }
+  }
+  if (links.empty()) return;
+  CPointer<CControl>& link = *links[dice.Below(static_cast<uint32_t>(links.size()))];
+  if (dice.OneIn(2) &&
+      RemoveFromList<CDataClipControl, CDataSelectorControl, CDataSwitcherControl, CNodeMaskLayerControl,
+                     CNodeMaskClipControl, CFFDDataLayerControl, CFFDDataClipControl,
+                     CMorphWeightLayerControl, CMorphWeightClipControl>(*link, dice))
+    return;
+  const CPointer<CControl> removed = link;
+  link = removed->NextControl;
+  removed->NextControl = nullptr;
+  EXPECT_EQ(removed->SetTarget(nullptr), QV_S_OK);
+}
+
+// Plays a scene, edits it, and compares it with one that is loaded after the edit.
+std::string CompareEdited(CNode& scene, Dice& dice) {
+  Time time = 0;
+  for (int frame = 0; frame < 3; ++frame) {
+    time = static_cast<Time>(100 * dice.Below(12));
+    EXPECT_EQ(EvaluateScene(scene, time), QV_S_OK);
+  }
+  RemoveOne(scene, dice);
+  const auto loaded = LoadRoot<CNode>(SaveRoot(&scene));
+  EXPECT_EQ(EvaluateScene(scene, time), EvaluateScene(*loaded, time));
+  const std::vector<bool> visible = FindVisible(*loaded);
+  return Differences(*loaded, ListSeen(Inspector(*loaded), visible), ListSeen(Inspector(scene), visible),
+                     1e-4);
+}
+
+// Lights and materials are left out: their values are stored.
+constexpr RandomFamily FAMILIES[] = {
+    {"selecting", AddSelecting}, {"deforming", AddDeforming}, {"skinned", AddMovingSteadily},
+    {"cameras", AddCameras},     {"videos", AddVideos},       {"styles", AddStyles},
+};
+
+// Raise it to search for longer.
+constexpr uint32_t SEEDS = 50;
+
+class EditedScenes : public testing::TestWithParam<RandomFamily> {};
+
+TEST_P(EditedScenes, ShowNothingOfWhatWasRemoved) {
+  RegisterEngineClasses();
+  for (uint32_t seed = 0; seed < SEEDS; ++seed) {
+    const auto scene = LoadStill(SaveRoot(MakeRandomScene(GetParam(), seed)));
+    Dice dice(seed);
+    EXPECT_THAT(CompareEdited(*scene, dice), testing::IsEmpty()) << "seed " << seed;
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(Of, EditedScenes, testing::ValuesIn(FAMILIES),
+                         [](const auto& family) { return family.param.name; });
+
+TEST(EditedScene, KeepsWhatTheHostHasSet) {
+  const auto scene = MakeObject<CNode>();
+  auto& selector = Sample::AddChild<CSelNode>(*scene, u"Selector");
+  auto& mesh = Sample::AddChild<CTriMesh>(*scene, u"Mesh");
+  Sample::MakeSheet(mesh, 2, 2);
+  for (const auto* name : {u"First", u"Second"}) Sample::AddChild(selector, name);
+  const auto fade = MakeObject<CNodeAttributeControl>();
+  Sample::AddKey(fade->Keys, 0).Opacity = 0.25f;
+  Sample::Check(selector.AddControl(fade));
+  selector.SelNodeNo = 1;
+  selector.OpacityFactor = 0.5f;
+  EXPECT_EQ(mesh.ResizeWorldXYZ(1), QV_S_OK);
+  mesh.WorldXYZ[0] = CVector3<float>::ONE;
+  selector.Modified = false;
+
+  EXPECT_EQ(EvaluateScene(*scene, 0), QV_S_OK);
+  EXPECT_EQ(selector.OpacityFactor, 0.25f);
+  selector.Controls = nullptr;
+  SceneOrder order;
+  EXPECT_EQ(order.Find(*scene, 0), QV_S_OK);
+  EXPECT_EQ(order.Evaluate(0), QV_S_OK);
+  EXPECT_EQ(selector.OpacityFactor, 0.5f);
+  EXPECT_EQ(selector.SelNodeNo, 1);
+  EXPECT_EQ(mesh.WorldXYZ[0], CVector3<float>::ONE);
+  EXPECT_FALSE(selector.Modified);
+}
+
+}  // namespace
+}  // namespace QV::Testing
