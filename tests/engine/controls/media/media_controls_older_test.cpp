@@ -35,6 +35,14 @@ TEST(OlderMediaControls, Videos) {
   EXPECT_EQ(Replay<CVideo>(states, level, 1)->PlayState, EPlayState::PS_Paused);
 }
 
+TEST(OlderMediaControls, AVideoTrackShowsTheSameNextToAKeyHoweverItGetsThere) {
+  const auto control = MakeObject<CVideoTrackControl>();
+  control->ClipKeys = {{{100}, 1}, {{300}, -1}};
+  const auto track = Animate<CVideoTrack>(control, 300);
+  ASSERT_TRUE(track->ApplyControls(100.002f).Ok());
+  EXPECT_EQ(track->PlayIndex, 1);
+}
+
 TEST(OlderMediaControls, Environment) {
   const auto light = MakeObject<CImageLightControl>();
   light->Keys = {{At(0.5f, TT_STEP), true, 3}};
