@@ -11,8 +11,9 @@
 namespace QV {
 
 // Events that lie closer than this are one.
+inline constexpr Time SAME_EVENT = 8;
 inline bool IsSameEvent(Time a, Time b) {
-  return std::abs(static_cast<double>(a) - static_cast<double>(b)) < 8;
+  return std::abs(static_cast<double>(a) - static_cast<double>(b)) < SAME_EVENT;
 }
 
 // The clips of a control with their sources, for list controls that ask what acts when.

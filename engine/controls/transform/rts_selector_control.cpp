@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/controls/clip_timeline.h"
 #include "engine/controls/transform/active_starts.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/record.h"
@@ -52,13 +53,14 @@ CRTSSelectorControl::Blend CRTSSelectorControl::ChooseChannels(Time time) {
 
   auto [next, start] = FindSuccessor(selection, local);
   if (next == selection.Channel) return alone;
-  // Of several that could take over, the one that is shown from then on.
-  next = Select(AddTimes(time, UnscaleTime(SubtractTimes(start, local)))).Channel;
+  // Of several that could take over, it is the one that is shown once the events around that time are over.
+  const Time after = AddTimes(time, UnscaleTime(SubtractTimes(start, local)) + SAME_EVENT);
+  if (const size_t shown = Select(after).Channel; shown != selection.Channel) next = shown;
   const float length =
       std::min(fTransitionTime, static_cast<float>(SubtractTimes(start, FindShownSince(selection, start))));
   Selection again;  // the channels' priorities are those of the last search
   SearchAt(time, again);
-  if (next == selection.Channel || length < ZERO_TOLERANCE) return alone;
+  if (length < ZERO_TOLERANCE) return alone;
   const float left = static_cast<float>(SubtractTimes(start, local));
   const float fraction = std::clamp((length - left) / length, 0.0f, 1.0f);
   return {selection.Channel, next, local, start, EaseValue(fraction, TransitionType, 50)};
