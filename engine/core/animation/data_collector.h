@@ -18,6 +18,7 @@ class DataCollector {
 
   // Places can be empty, or hold what no control animates.
   void Enter(CBase* part) { walk.Start(dynamic_cast<CTamor*>(part)); }
+  void Enter(CTamor* part) { walk.Start(part); }
   template <typename List>
   void EnterAll(const List& parts) {
     for (const auto& part : parts) Enter(part.Get());
