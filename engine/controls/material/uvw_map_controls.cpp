@@ -90,14 +90,13 @@ Result CUvwMapClipControl::ApplyControls(Time time) {
   if (!map) return QV_E_INVALIDARG;
   const Time local = MapRepeatTime(time);
   const CClipKey* clip = FollowClip(local);
-  const bool isShown = map->UVW == shown;
   if (!clip) {
-    if (isShown) map->UVW = before;
+    map->RestoreOwnUVW();
     return QV_S_FALSE;
   }
-  if (!isShown) before = map->UVW;
+  map->KeepOwnUVW();
   const Result result = ApplyClip(*clip, local);
-  shown = map->UVW;
+  map->NoteShownUVW();
   return result;
 }
 

@@ -5,8 +5,6 @@
 #include "engine/controls/clip.h"
 #include "engine/core/animation/data_control.h"
 #include "engine/core/animation/key_search.h"
-#include "engine/core/buffer.h"
-#include "engine/core/math/vector.h"
 
 namespace QV {
 
@@ -48,10 +46,6 @@ class CUvwMapClipControl
 
  protected:
   unsigned ChannelRules() const override { return CClip::ChannelRules() | Parts::Unresolved; }
-
- private:
-  CBuffer<CVector3<float>> before;  // the clips
-  CBuffer<CVector3<float>> shown;   // by them last
 };
 
 }  // namespace QV

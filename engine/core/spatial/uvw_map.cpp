@@ -53,15 +53,27 @@ void CUvwMap::Transfer(Record& record) {
   CTamor::Transfer(record);
   record.Level(Info);
   if (!record.Since(2, 1)) return TransferInline(record);
-  record.Array(UVW);
+  record.Array(StoredUVW(record));
   record.Link(UvwMapData);
+}
+
+CBuffer<CVector3<float>>& CUvwMap::StoredUVW(const Record& record) {
+  return !record.Reading() && ShowsOthers() ? own : UVW;
+}
+
+void CUvwMap::KeepOwnUVW() {
+  if (!ShowsOthers()) own = UVW;
+}
+
+void CUvwMap::RestoreOwnUVW() {
+  if (ShowsOthers()) UVW = own;
 }
 
 // Up to version 2.00 the indices stood in the map itself.
 void CUvwMap::TransferInline(Record& record) {
   CPointer<CUvwMapData> data = UvwMapData;
   if (!data) data = MakeObject<CUvwMapData>();
-  TransferCounted(record, UVW, 1);
+  TransferCounted(record, StoredUVW(record), 1);
   TransferCounted(record, data->UVWTriIndex, 3);
   TransferCounted(record, data->VertexUVWMap, 1);
   if (!record.Reading()) return;

@@ -4,6 +4,7 @@
 #include "engine/controls/material/material_layer_control.h"
 #include "engine/controls/material/material_uv_control.h"
 #include "engine/controls/material/uvw_map_controls.h"
+#include "engine/core/core_classes.h"
 #include "engine/core/spatial/uvw_map.h"
 #include "tests/engine/controls/keyed.h"
 #include "tests/engine/core/filler.h"
@@ -335,6 +336,8 @@ TEST(UvwMapClipControl, PlaysOneClipAndTellsItsPriority) {
 }
 
 TEST(UvwMapClipControl, GivesTheMapBackAheadOfItsFirstClip) {
+  RegisterCoreClasses();
+  RegisterMaterialControlClasses();
   const auto control = MakeObject<CUvwMapClipControl>();
   ASSERT_EQ(control->AddSource(MakeSlide(), false), QV_S_OK);
   control->Clips.resize(2);
@@ -348,6 +351,7 @@ TEST(UvwMapClipControl, GivesTheMapBackAheadOfItsFirstClip) {
     EXPECT_EQ(map->UVW[0].x, u) << time;
   }
   ASSERT_EQ(map->ApplyControls(1500), QV_S_OK);
+  EXPECT_EQ(SaveAndLoad(map.Get())->UVW[0].x, 5);  // the map's own
   map->UVW[0].x = 7;
   ASSERT_EQ(map->ApplyControls(0), QV_S_OK);
   EXPECT_EQ(map->UVW[0].x, 7) << "set since";
