@@ -40,7 +40,7 @@ Result CDataSwitcherControl::ApplyControls(Time time) {
   if (!Active) return QV_S_FALSE;
   if (ChannelList.empty()) return QV_S_OK;
   const Time local = MapRepeatTime(time);
-  const CChannelKey* key = FindSwitchKey(local, Keys, LastKeyIndex.value);
+  const CChannelKey* key = FindKeyInForce(local, Keys, LastKeyIndex.value);
   for (size_t index = key ? static_cast<uint32_t>(key->Channel) : 0; index < ChannelList.size(); ++index) {
     CDataControl* channel = ChannelList[index];
     if (channel && channel->Active) return channel->ApplyControls(local);

@@ -48,7 +48,7 @@ Result CRTSSwitcherControl::UpdateControls(Time time) {
   }
   const Time local = MapRepeatTime(time);
   const auto channel = [this](int32_t index) { return GetChannel(static_cast<uint32_t>(index)); };
-  if (!FindSwitchKey(local, Keys, lastKey)) return ShowBlend(channel(0), local, channel(0), local, 1);
+  if (!FindKeyInForce(local, Keys, lastKey)) return ShowBlend(channel(0), local, channel(0), local, 1);
   const auto keys = FindKeysAround(local, Keys, lastKey);  // from a key at this time, that key alone
   return ShowBlend(channel(keys.Previous->Channel), local, channel(keys.Next->Channel), local, keys.Eased());
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <algorithm>
-#include <concepts>
 #include <cstddef>
 #include <cstdint>
 #include <span>
@@ -53,7 +52,10 @@ KeyMatch FindTimeIndex(Time time, std::span<const Key> keys, size_t start, size_
     index = keys.size() - 1;
     return KeyMatch::AfterLast;
   }
-  if (IsSameTime(time, TimeOf(keys[index]))) return KeyMatch::OnKey;
+  if (IsSameTime(time, TimeOf(keys[index]))) {
+    while (index + 1 < keys.size() && IsSameTime(time, TimeOf(keys[index + 1]))) ++index;
+    return KeyMatch::OnKey;
+  }
   if (IsBefore(time, TimeOf(keys[index]))) {
     while (IsBefore(time, TimeOf(keys[index]))) --index;
     return KeyMatch::Backward;
@@ -94,18 +96,6 @@ KeyMatch FindKeyInterval(Time time, std::span<const Key> keys, size_t& cursor, K
   if (match != KeyMatch::Forward) return match;
   cursor = interval.Next;
   return interval.Previous == interval.Next ? KeyMatch::OnKey : match;
-}
-
-// For keys that switch: the last one at or before a time, ahead of all the first one, and null without keys.
-// Among keys of the same time the searches above answer by where they start; this one doesn't.
-template <typename Key, std::integral Cursor>
-const Key* FindSwitchKey(Time time, const std::vector<Key>& keys, Cursor& cursor) {
-  size_t index = 0;
-  if (FindTimeIndex(time, std::span(keys), static_cast<size_t>(cursor), index) == KeyMatch::NoKeys)
-    return nullptr;
-  while (index + 1 < keys.size() && IsSameTime(time, TimeOf(keys[index + 1]))) ++index;
-  cursor = static_cast<Cursor>(index);
-  return &keys[index];
 }
 
 // Puts a key at the nearest frame, in place of one that is there.

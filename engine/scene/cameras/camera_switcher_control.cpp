@@ -52,8 +52,11 @@ Result CCameraSwitcherControl::SetKeyCamera(size_t index, CCamera* camera) {
 }
 
 Result CCameraSwitcherControl::ApplyControls(Time time) {
-  const CCameraKey* key = FindSwitchKey(time, Keys, LastIndex.value);
-  UpdateCamera = key && !IsBefore(time, key->Time) ? key->Camera : CLink<CCamera>();
+  size_t index = 0;
+  const KeyMatch match = FindTimeIndex(time, std::span<const CCameraKey>(Keys), LastIndex, index);
+  const bool found = match != KeyMatch::NoKeys && match != KeyMatch::BeforeFirst;
+  UpdateCamera = found ? Keys[index].Camera : CLink<CCamera>();
+  LastIndex = static_cast<uint32_t>(index);
   return QV_S_OK;
 }
 

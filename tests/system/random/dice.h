@@ -26,7 +26,7 @@ class Dice {
   template <typename Key>
   void Fill(std::vector<Key>& keys, auto set) {
     uint32_t place = Below(4);
-    for (uint32_t count = Below(4) + 1; count; --count, place += Below(4) + 1) {
+    for (uint32_t count = Below(4) + 1; count; --count, place += Below(5)) {
       Key& key = Sample::AddKey(keys, static_cast<Time>(100 * place));
       if constexpr (requires { key.TransitionType; })
         key.TransitionType = static_cast<ETransitionType>(Below(6));
