@@ -10,6 +10,12 @@ struct [[nodiscard]] Result {
 
   constexpr bool Failed() const { return static_cast<int32_t>(code) < 0; }
   constexpr bool Ok() const { return !Failed(); }
+
+  // For work that goes on behind a failure: the first one stays.
+  constexpr void Note(Result next) {
+    if (Ok() && next.Failed()) *this = next;
+  }
+
   friend constexpr bool operator==(Result, Result) = default;
 };
 

@@ -19,21 +19,6 @@ void DescribeClips(CMemberVisitor& visitor, std::vector<CClipKey>& clips, std::v
 // Whether a clip takes over at its Time, or is blended into up to where it begins to play.
 enum class ClipSearch { ByTime, ByStart };
 
-// Has a control stay at its end while this lasts, whatever its Repeat.
-class ClampedRepeat {
- public:
-  ClampedRepeat(CControl& control, bool clamps) : control(control), repeat(control.Repeat) {
-    if (clamps) control.Repeat = ERepeatType::RT_CLAMP;
-  }
-  ~ClampedRepeat() { control.Repeat = repeat; }
-  ClampedRepeat(const ClampedRepeat&) = delete;
-  ClampedRepeat& operator=(const ClampedRepeat&) = delete;
-
- private:
-  CControl& control;
-  ERepeatType repeat;
-};
-
 // A control that plays others of its family, its sources, as clips on a timeline. The sources are the
 // channels of the list; a clip names one by its index. The clip controls of a family stand on the family's
 // base, as list controls do (see CLayer), and say in Transfer where they store
@@ -173,7 +158,8 @@ class CClip : public CLayer<T> {
     const Time end = source->GetScaledEndTime();
     const Time local = GetClipLocalTime(time, clip, end);
     // The clip repeats its source: what that one shows at its end is not the start of a pass of its own.
-    const ClampedRepeat clamped(*source, clip.Padding == 0 && IsSameTime(local, end));
+    const KeepValue repeat(source->Repeat);
+    if (clip.Padding == 0 && IsSameTime(local, end)) source->Repeat = ERepeatType::RT_CLAMP;
     return (source->*evaluate)(local);
   }
 

@@ -276,9 +276,7 @@ Result CBase::RemapReferencesInTree(CBase* root, const PointerMap& map) try {
   Result failure = QV_S_OK;
   std::vector<CBase*> objects;
   root->FindAllByName(objects, {});
-  for (CBase* object : objects) {
-    if (const Result result = object->RemapReferences(map); result.Failed() && failure.Ok()) failure = result;
-  }
+  for (CBase* object : objects) failure.Note(object->RemapReferences(map));
   return failure;
 } catch (const std::bad_alloc&) {
   return QV_E_OUTOFMEMORY;

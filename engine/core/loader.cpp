@@ -188,12 +188,11 @@ Result Loader::FinishObjects() {
     structure = measure();
   }
   if (!structure.IsBounded()) return TakeApart();
-  const Result repaired = RunForAll(&CBase::ResolveReferences);
-  if (result.Ok()) result = repaired;
+  result.Note(RunForAll(&CBase::ResolveReferences));
   // The repairs have taken out what old files list many times over.
   if (!structure.IsSound(section.size()) && !measure().IsSound(section.size())) return TakeApart();
-  const Result finished = RunForAll(&CBase::PostLoad);
-  return result.Failed() ? result : finished;
+  result.Note(RunForAll(&CBase::PostLoad));
+  return result;
 }
 
 Result Loader::RunLater() {
@@ -227,8 +226,7 @@ Result Loader::RunForAll(Result (CBase::*step)(const CLoadContext&)) {
   Result failure = QV_S_OK;
   for (size_t index = 0; index < objects.size(); ++index) {
     if (objects[index].linked) continue;
-    const Result result = (objects[index].object.Get()->*step)(CLoadContext(*this, index));
-    if (result.Failed() && failure.Ok()) failure = result;
+    failure.Note((objects[index].object.Get()->*step)(CLoadContext(*this, index)));
   }
   return failure;
 }

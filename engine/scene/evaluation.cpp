@@ -10,10 +10,6 @@
 namespace QV {
 namespace {
 
-void Note(Result result, Result& failure) {
-  if (result.Failed() && failure.Ok()) failure = result;
-}
-
 // Those first on which others depend. A hidden object that one of them follows joins them.
 template <typename Object>
 Result SortByDepth(std::vector<Object*>& objects, Time time,
@@ -64,7 +60,7 @@ Result SceneOrder::Arrange(Time time, size_t chosen, Result& failure) {
 
 // Choosing takes the time alone, so it comes first.
 void SceneOrder::Choose(Choice& choice, Time time, Result& failure) {
-  Note(choice.selector->ApplyOwnControls(time), failure);
+  failure.Note(choice.selector->ApplyOwnControls(time));
   choice.shown = choice.selector->ActivateChild();
 }
 
@@ -83,22 +79,21 @@ Result SceneOrder::Evaluate(Time time) try {
   if (!root) return QV_E_INVALIDARG;
   Result failure = QV_S_OK;
   size_t chosen = 0;
-  for (bool isSame = isArranged; isSame && chosen < choices.size(); ++chosen) {
+  for (; isArranged && chosen < choices.size(); ++chosen) {
     const CSpatial* shown = choices[chosen].shown;
     Choose(choices[chosen], time, failure);
-    isSame = choices[chosen].shown == shown;
-    if (!isSame) isArranged = false;
+    isArranged = choices[chosen].shown == shown;
   }
   if (!isArranged) {
     if (const Result result = Arrange(time, chosen, failure); result.Failed()) return result;
   }
 
-  for (CSpatial* object : placed) Note(object->UpdateControls(time), failure);
-  for (CTamor* object : dataControlled) Note(ApplyData(*object, time), failure);
+  for (CSpatial* object : placed) failure.Note(object->UpdateControls(time));
+  for (CTamor* object : dataControlled) failure.Note(ApplyData(*object, time));
   for (const Choice& choice : std::views::reverse(choices)) {
-    if (!choice.selector->Parent) Note(choice.selector->ComputeBoundingBox(), failure);
+    if (!choice.selector->Parent) failure.Note(choice.selector->ComputeBoundingBox());
   }
-  Note(root->ComputeBoundingBox(), failure);
+  failure.Note(root->ComputeBoundingBox());
   return failure;
 } catch (const std::bad_alloc&) {
   return QV_E_OUTOFMEMORY;

@@ -18,8 +18,9 @@ class CConnectControl : public Stored<CConnectControl, CDataControl, "CConnectCo
   Result ApplyData() override { return QV_S_FALSE; }
   Time GetEndTime() const override { return TIME_ZERO; }
 
-  // The seam's second mesh comes after its first.
   Result UpdateControls(Time time) override;
+
+  // The seam's second mesh comes after its first.
   Result GetDataUpdateDepth(Time time, DepthCounter& depth) override;
 
  protected:

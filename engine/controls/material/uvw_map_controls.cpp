@@ -91,12 +91,12 @@ Result CUvwMapClipControl::ApplyControls(Time time) {
   const Time local = MapRepeatTime(time);
   const CClipKey* clip = FollowClip(local);
   if (!clip) {
-    map->RestoreOwnUVW();
+    map->OwnUVW.Restore(map->UVW);
     return QV_S_FALSE;
   }
-  map->KeepOwnUVW();
+  map->OwnUVW.Keep(map->UVW);
   const Result result = ApplyClip(*clip, local);
-  map->NoteShownUVW();
+  map->OwnUVW.Note(map->UVW);
   return result;
 }
 

@@ -13,17 +13,24 @@ class CDataControl : public Stored<CDataControl, CControl, "CDataControl", 2, 0>
   bool IsDataControl() const override { return true; }
 };
 
-// What a control writes is no change of what is stored: the target's Modified flag ends as it was.
-class KeepModified {
+// Has a value end as it was, whatever it is meanwhile.
+template <typename T>
+class KeepValue {
  public:
-  explicit KeepModified(CBase& target) : target(target), modified(target.Modified) {}
-  ~KeepModified() { target.Modified = modified; }
-  KeepModified(const KeepModified&) = delete;
-  KeepModified& operator=(const KeepModified&) = delete;
+  explicit KeepValue(T& value) : value(value), kept(value) {}
+  ~KeepValue() { value = kept; }
+  KeepValue(const KeepValue&) = delete;
+  KeepValue& operator=(const KeepValue&) = delete;
 
  private:
-  CBase& target;
-  bool modified;
+  T& value;
+  const T kept;
+};
+
+// What a control writes is no change of what is stored.
+class KeepModified : KeepValue<bool> {
+ public:
+  explicit KeepModified(CBase& target) : KeepValue(target.Modified) {}
 };
 
 }  // namespace QV

@@ -58,15 +58,7 @@ void CUvwMap::Transfer(Record& record) {
 }
 
 CBuffer<CVector3<float>>& CUvwMap::StoredUVW(const Record& record) {
-  return !record.Reading() && ShowsOthers() ? own : UVW;
-}
-
-void CUvwMap::KeepOwnUVW() {
-  if (!ShowsOthers()) own = UVW;
-}
-
-void CUvwMap::RestoreOwnUVW() {
-  if (ShowsOthers()) UVW = own;
+  return record.Reading() ? UVW : OwnUVW.Of(UVW);
 }
 
 // Up to version 2.00 the indices stood in the map itself.

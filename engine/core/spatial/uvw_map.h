@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/core/animation/own_value.h"
 #include "engine/core/animation/tamor.h"
 #include "engine/core/buffer.h"
 #include "engine/core/math/vector.h"
@@ -24,28 +25,20 @@ class CUvwMap : public Stored<CUvwMap, CTamor, "CUvwMap", 2, 1> {
  public:
   Unassigned<CPointer<CUvwMapData>> UvwMapData;
   CBuffer<CVector3<float>> UVW;
+  OwnValue<CBuffer<CVector3<float>>> OwnUVW;  // which a save stores while controls show others
 
   void Transfer(Record& record) override;
   void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
-  // For controls that show other coordinates for a while. Those from before are the map's own, which a save
-  // stores: kept before a control writes, until the map has others than those that it has shown.
-  void KeepOwnUVW();
-  void NoteShownUVW() { shown = UVW; }
-  void RestoreOwnUVW();
-
  protected:
   Personal<uint64_t>* KnownControls() override { return &knownControls; }
-  void ForgetControls() override { RestoreOwnUVW(); }
+  void ForgetControls() override { OwnUVW.Restore(UVW); }
 
  private:
   void TransferInline(Record& record);
-  bool ShowsOthers() const { return !shown.empty() && UVW == shown; }
   CBuffer<CVector3<float>>& StoredUVW(const Record& record);
 
-  CBuffer<CVector3<float>> own;
-  CBuffer<CVector3<float>> shown;  // by controls last
   Personal<uint64_t> knownControls;
 };
 

@@ -226,11 +226,8 @@ void CSelNode::SetReference(uint32_t identifier, uint32_t referenced) {
   }
 }
 
-Result CSelNode::CollectObjects(std::vector<CSpatial*>& objects) try {
-  objects.push_back(this);
-  return QV_S_OK;
-} catch (const std::bad_alloc&) {
-  return QV_E_OUTOFMEMORY;
+Result CSelNode::CollectObjects(std::vector<CSpatial*>& objects) {
+  return CSpatial::CollectObjects(objects);
 }
 
 void CSelNode::ListDataControlled(DataCollector& collector) {

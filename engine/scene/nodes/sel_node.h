@@ -6,8 +6,8 @@
 #include <utility>
 #include <vector>
 
+#include "engine/core/animation/own_value.h"
 #include "engine/core/spatial/node.h"
-#include "engine/scene/nodes/own_value.h"
 
 namespace QV {
 

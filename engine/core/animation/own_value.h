@@ -13,15 +13,23 @@ class OwnValue {
   }
 
   void Replace(T& value, const T& replacement) {
-    if (value != last) own = value;
+    Keep(value);
     value = last = replacement;
     isNew = true;
   }
 
+  // For a value that is changed in place: before it, and after.
+  void Keep(const T& value) {
+    if (value != last) own = value;
+  }
+  void Note(const T& value) { last = value; }
+
   // Undoes what earlier frames have left, unless this one has replaced it.
   void Restore(T& value) {
-    if (!isNew && value == last) value = last = own;
+    if (!isNew && value == last && last != own) value = last = own;
   }
+
+  T& Of(T& value) { return value == last ? own : value; }  // what the object has of its own
 
   bool IsNew() const { return isNew; }  // replaced in this frame
 
