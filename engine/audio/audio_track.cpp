@@ -61,7 +61,7 @@ Result CAudioTrack::AddCue(CAudioCueBase* cue, bool replace) try {
   cue->MasterCue.Set(this);
   const auto startOf = [](const CAudioCueBase* member) { return member->ComposeTiming().Start; };
   const Time start = startOf(cue);
-  const auto place = std::ranges::find_if(cues, [&](const auto& member) { return startOf(member) >= start; });
+  const auto place = std::ranges::lower_bound(cues, start, {}, startOf);
   if (replace && place != cues.end() && startOf(*place) == start) {
     if (place->Get() != cue) Dismiss(**place);
     *place = cue;
