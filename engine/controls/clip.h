@@ -113,9 +113,20 @@ class CClip : public CLayer<T> {
     return place.HasBegun() ? &Clips[place.Previous] : nullptr;
   }
 
-  // The same from LastClip on, which follows.
+  // Selectors ask about two times in turns: a search starts where the last one ended, or the one far from it.
+  int32_t GetNearerPlace(Time time) const {
+    const auto distance = [&](int32_t index) {
+      const auto place = static_cast<uint32_t>(index);
+      return place < Clips.size() ? std::abs(static_cast<double>(Clips[place].Time) - time) : INFINITY;
+    };
+    return distance(otherClip) < distance(LastClip) ? otherClip : LastClip;
+  }
+
+  // The same from there on, and LastClip follows.
   const CClipKey* FollowClip(Time time, ClipPlace& place) {
-    place = FindClip(time, LastClip);
+    const int32_t start = GetNearerPlace(time);
+    place = FindClip(time, start);
+    if (start != LastClip) otherClip = LastClip;
     LastClip = static_cast<int32_t>(place.Previous);
     return place.HasBegun() ? &Clips[place.Previous] : nullptr;
   }
@@ -194,7 +205,7 @@ class CClip : public CLayer<T> {
   int QueryLatestClipEvent(Time time, CControl::Activity& best) const {
     if (!this->Active || Clips.empty()) return 0;
     const Time local = this->ScaleTime(time);
-    const size_t index = FindClip(local, LastClip).Playing();
+    const size_t index = FindClip(local, GetNearerPlace(local)).Playing();
     return QueryInOwnTime(
         best, [this](Time t) { return this->ScaleTime(t); }, [this](Time t) { return this->UnscaleTime(t); },
         [&](CControl::Activity& own) { return Timeline().QueryLatestEvent(local, index, own); });
@@ -203,7 +214,8 @@ class CClip : public CLayer<T> {
     if (!this->Active) return;
     const Time local = this->ScaleTime(time);
     std::vector<CControl::ActiveStart> own;
-    Timeline().CollectActiveStarts(local, this->ScaleTime(duration), FindClip(local, LastClip).Previous, own);
+    const size_t index = FindClip(local, GetNearerPlace(local)).Previous;
+    Timeline().CollectActiveStarts(local, this->ScaleTime(duration), index, own);
     for (const CControl::ActiveStart& start : own)
       starts.push_back({this->UnscaleTime(start.Start), start.Priority, start.Range});
   }
@@ -270,6 +282,8 @@ class CClip : public CLayer<T> {
         clip.ClipID = renumbered[static_cast<size_t>(clip.ClipID)];
     }
   }
+
+  int32_t otherClip = 0;  // where LastClip was before it went far
 };
 
 }  // namespace QV
