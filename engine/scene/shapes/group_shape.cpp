@@ -112,10 +112,6 @@ void CGroupShape::ListDataControlled(DataCollector& collector) {
     collector.Add(*this);
 }
 
-Result CGroupShape::GetDataUpdateDepthWithParent(Time time, DepthCounter& depth) {
-  return GetDepthBelowParent<&CSpatial::RaiseDataUpdateDepthWithParent>(*this, time, depth);
-}
-
 Result CGroupShape::UpdateControls(Time time) {
   RtLayer = Layer;
   return CNode::UpdateControls(time);

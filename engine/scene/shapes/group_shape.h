@@ -32,7 +32,6 @@ class CGroupShape : public Stored<CGroupShape, CNode, "CGroupShape", 1, 2> {
 
   Result CollectObjects(std::vector<CSpatial*>& objects) override;
   void ListDataControlled(DataCollector& collector) override;
-  Result GetDataUpdateDepthWithParent(Time time, DepthCounter& depth) override;
 
   Result UpdateControls(Time time) override;
   Result ApplyControls(Time time) override;

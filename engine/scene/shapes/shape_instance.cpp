@@ -39,12 +39,12 @@ void CShapeInstance::ForgetControls() {
   }
 }
 
+// It waits for the group, which makes its edges.
 Result CShapeInstance::GetDataUpdateDepth(Time time, DepthCounter& depth) {
-  return GetDepthBelowParent<&CSpatial::RaiseDataUpdateDepth>(*this, time, depth);
-}
-
-Result CShapeInstance::GetDataUpdateDepthWithParent(Time time, DepthCounter& depth) {
-  return GetDepthBelowParent<&CSpatial::RaiseDataUpdateDepthWithParent>(*this, time, depth);
+  return RaiseToDepth(time, depth, [](CTamor& object, Time at, DepthCounter& own) {
+    CSpatial* group = static_cast<CShapeInstance&>(object).Parent;
+    return group ? group->RaiseDataUpdateDepth(at, own) : QV_S_OK;
+  });
 }
 
 }  // namespace QV

@@ -22,7 +22,6 @@ class CShapeInstance : public Stored<CShapeInstance, CSpatial, "CShapeInstance",
   void ListDataControlled(DataCollector& collector) override;
   Result ComputeBoundingBox() override { return QV_S_OK; }  // the group does it
   Result GetDataUpdateDepth(Time time, DepthCounter& depth) override;
-  Result GetDataUpdateDepthWithParent(Time time, DepthCounter& depth) override;
 
  protected:
   Personal<uint64_t>* KnownControls() override { return &knownControls; }
@@ -31,16 +30,5 @@ class CShapeInstance : public Stored<CShapeInstance, CSpatial, "CShapeInstance",
  private:
   Personal<uint64_t> knownControls;
 };
-
-// The update depth of an object that waits for its parent only, whatever its controls read. `Raise` is how
-// the parent raises a depth above its own.
-template <auto Raise>
-Result GetDepthBelowParent(CSpatial& object, Time time, DepthCounter& depth) {
-  return object.RaiseToDepth(time, depth, [](CTamor& asked, Time at, DepthCounter& own) {
-    const auto& child = static_cast<CSpatial&>(asked);
-    own.RaiseTo(child.GetMinimumUpdateDepth());
-    return child.Parent ? (child.Parent.Get()->*Raise)(at, own) : QV_S_OK;
-  });
-}
 
 }  // namespace QV

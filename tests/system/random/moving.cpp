@@ -12,6 +12,7 @@
 #include "engine/controls/transform/share_control.h"
 #include "engine/core/spatial/bounding_mesh.h"
 #include "engine/scene/nodes/sel_node.h"
+#include "engine/scene/shapes/group_shape.h"
 #include "tests/system/random/random_scenes.h"
 
 namespace QV::Testing {
@@ -38,6 +39,7 @@ class MovingObjects {
     const std::u16string name = u"Object " + std::u16string(1, static_cast<char16_t>(u'A' + placed.size()));
     switch (levels ? dice.Below(hasSelectors ? 4 : 3) : 0) {
       case 0: {
+        if (dice.OneIn(4)) return AddDrawing(Sample::AddChild<CGroupShape>(parent, name, dice.Vector()));
         auto& mesh = Sample::AddChild<CTriMesh>(parent, name, dice.Vector());
         Sample::MakeSheet(mesh, 2, 2);
         if (dice.OneIn(2)) Sample::Check(mesh.AddControl(MakeSkin()));
@@ -55,6 +57,14 @@ class MovingObjects {
       default:
         return AddBelow(Sample::AddChild<CNode>(parent, name, dice.Vector()), levels);
     }
+  }
+
+  void AddDrawing(CGroupShape& group) {
+    const auto instance = MakeObject<CShapeInstance>();
+    Sample::Place(*instance, group.Name + u" instance", dice.Vector());
+    Sample::Check(group.AddShapeInstance(instance));
+    Move(group);
+    Move(*instance);
   }
 
   void AddBelow(CNode& node, int levels) {
