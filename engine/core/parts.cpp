@@ -8,6 +8,8 @@ class Walk::Collector final : public Parts {
  public:
   explicit Collector(Walk& walk) : walk(walk) {}
 
+  bool SkipsHidden() const override { return walk.scope == Shown; }
+
  protected:
   void Strong(CStrongLink& part, unsigned rules) override {
     if (!(rules & Unresolved) || walk.scope != Resolved) Push(part.Object());

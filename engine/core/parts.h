@@ -85,6 +85,9 @@ class Parts {
     if (Empties(0)) list.clear();
   }
 
+  // Whether what a selector hides is left out, where the selector knows it to be inactive.
+  virtual bool SkipsHidden() const { return false; }
+
   // An object takes one step, and those of its Evaluated parts. A class counts here what it takes beyond
   // that: work of its own, or the steps of parts that it comes to again. Only a load and a save measure.
   virtual bool Measures() const { return false; }
@@ -132,6 +135,7 @@ class Walk {
     Owned,
     ToBeSaved,  // with the targets of Saved links
     Resolved,   // without Unresolved parts
+    Shown,      // without what selectors hide
     Started     // nothing but the roots
   };
 

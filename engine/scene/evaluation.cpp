@@ -12,17 +12,17 @@ namespace {
 
 // Those first on which others depend. A hidden object that one of them follows joins them.
 template <typename Object>
-Result SortByDepth(std::vector<Object*>& objects, Time time,
+Result SortByDepth(std::vector<Object*>& objects, Time time, WokenObjects& woken,
                    Result (Object::*getDepth)(Time, DepthCounter&)) {
   for (Object* object : objects) object->Dirty = true;
   std::vector<std::pair<int32_t, Object*>> order;
-  std::vector<CSpatial*> woken;
+  const auto known = std::ssize(woken.InOrder());
   for (Object* object : objects) {
     DepthCounter depth(woken);
     if (const Result result = (object->*getDepth)(time, depth); result.Failed()) return result;
     order.emplace_back(depth, object);
   }
-  for (CSpatial* object : woken) order.emplace_back(object->Depth, object);
+  for (CSpatial* object : std::views::drop(woken.InOrder(), known)) order.emplace_back(object->Depth, object);
   std::ranges::stable_sort(order, {}, &std::pair<int32_t, Object*>::first);
   objects.resize(order.size());
   std::ranges::copy(std::views::values(order), objects.begin());
@@ -52,8 +52,10 @@ Result SceneOrder::Arrange(Time time, size_t chosen, Result& failure) {
     else Choose(choices[i], time, failure);
     if (choices[i].shown) result = Add(*choices[i].shown, known);
   }
-  if (result.Ok()) result = SortByDepth(placed, time, &CSpatial::GetDataUpdateDepthWithParent);
-  if (result.Ok()) result = SortByDepth(dataControlled, time, &CTamor::GetDataUpdateDepth);
+  WokenObjects woken;
+  if (!root->Active) woken.LeaveOut(placed);
+  if (result.Ok()) result = SortByDepth(placed, time, woken, &CSpatial::GetDataUpdateDepthWithParent);
+  if (result.Ok()) result = SortByDepth(dataControlled, time, woken, &CTamor::GetDataUpdateDepth);
   isArranged = result.Ok();
   return result;
 }

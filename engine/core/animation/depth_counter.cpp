@@ -5,9 +5,7 @@
 namespace QV {
 
 void DepthCounter::Wake(CSpatial& object) {
-  if (!woken) return;
-  object.Depth = 0;
-  woken->push_back(&object);
+  if (woken && woken->Add(object)) object.Dirty = true;
 }
 
 Result DepthCounter::RaiseToKept(CTamor& object, int32_t& kept, Time time, Compute compute) {

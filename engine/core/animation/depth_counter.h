@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <unordered_set>
 #include <vector>
 
 #include "base/result.h"
@@ -12,6 +13,23 @@ namespace QV {
 class CSpatial;
 class CTamor;
 
+// What a selector hides stands still, unless an object that is shown follows it.
+class WokenObjects {
+ public:
+  const std::vector<CSpatial*>& InOrder() const { return order; }
+  bool Add(CSpatial& object) {  // false for one that is there
+    if (!known.insert(&object).second) return false;
+    order.push_back(&object);
+    return true;
+  }
+  // Those are evaluated in any case.
+  void LeaveOut(const std::vector<CSpatial*>& objects) { known.insert(objects.begin(), objects.end()); }
+
+ private:
+  std::vector<CSpatial*> order;
+  std::unordered_set<const CSpatial*> known;
+};
+
 // Counts how late an object has to be evaluated: after all that it reads. Objects can follow each other in
 // rows of any length, and in rings, so their depths are settled in a loop and not by recursion.
 class DepthCounter {
@@ -20,7 +38,7 @@ class DepthCounter {
   using Compute = Result (*)(CTamor& object, Time time, DepthCounter& depth);
 
   DepthCounter(int32_t value = 0) : value(value) {}
-  explicit DepthCounter(std::vector<CSpatial*>& woken) : woken(&woken) {}
+  explicit DepthCounter(WokenObjects& woken) : woken(&woken) {}
   operator int32_t() const { return value; }
 
   void RaiseTo(int32_t depth) { value = std::max(value, depth); }
@@ -29,8 +47,7 @@ class DepthCounter {
   // asked for the time of the first one: a control has a time of its own, but what it reads hasn't.
   Result RaiseToKept(CTamor& object, int32_t& kept, Time time, Compute compute);
 
-  // Who needs an object that stood still wants it to be evaluated too: the counter's list gets it, if there
-  // is one.
+  // Who needs a hidden object wants it to be evaluated too.
   void Wake(CSpatial& object);
 
   // Above what `ask` raises a counter of its own to.
@@ -55,7 +72,7 @@ class DepthCounter {
 
   int32_t value = 0;
   std::vector<Job>* waiting = nullptr;  // of the loop that asks
-  std::vector<CSpatial*>* woken = nullptr;
+  WokenObjects* woken = nullptr;
 };
 
 }  // namespace QV

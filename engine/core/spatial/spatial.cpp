@@ -136,6 +136,24 @@ bool CSpatial::IsBelow(const CSpatial& object) const {
   return place != nullptr;
 }
 
+bool CSpatial::IsHidden() const {
+  const CSpatial* object = this;
+  while (object->Parent && !object->Parent->Hides(*object)) object = object->Parent;
+  return object->Parent;
+}
+
+// The selectors that hide a place are those above it, as far up as all is inactive.
+void CSpatial::NoteNewBelow(CSpatial* parent) {
+  for (; parent; parent = parent->Active ? nullptr : parent->Parent.Get()) parent->ForgetHidden();
+}
+
+// An assignment takes over what is Active, too.
+Result CSpatial::Assign(CBase& target, ReleaseList& released, const std::function<void()>& assignment) {
+  const Result result = CTamor::Assign(target, released, assignment);
+  NoteNewBelow(static_cast<CSpatial&>(target).Parent);
+  return result;
+}
+
 Result CSpatial::RaiseDataUpdateDepthWithParent(Time time, DepthCounter& depth) {
   return depth.RaiseAbove([&](DepthCounter& own) { return GetDataUpdateDepthWithParent(time, own); });
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "engine/core/animation/tamor.h"
@@ -29,9 +30,6 @@ class CSpatial : public Stored<CSpatial, CTamor, "CSpatial", 2, 7>, public CWorl
     StickyRange& operator=(const StickyRange&) { return *this; }
   };
 
-  // The Depth of what a selector hides, until somebody who follows it asks for it.
-  static constexpr int32_t STANDS_STILL = -1;
-
   Unassigned<CPointer<CBase>> ExtraSubObject;
   CPointer<CBase> SubObject;
   CPointer<CBoundingMesh> BoundingMeshes;
@@ -53,7 +51,10 @@ class CSpatial : public Stored<CSpatial, CTamor, "CSpatial", 2, 7>, public CWorl
   void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
-  virtual void SetParent(CSpatial* parent) { Parent = CLink<CSpatial>(parent); }
+  virtual void SetParent(CSpatial* parent) {
+    Parent = CLink<CSpatial>(parent);
+    NoteNewBelow(parent);
+  }
   Result AppendBoundingMesh(CBoundingMesh* mesh);
 
   Result UpdateControls(Time time) override;
@@ -61,6 +62,7 @@ class CSpatial : public Stored<CSpatial, CTamor, "CSpatial", 2, 7>, public CWorl
   void ListDataControlled(DataCollector& collector) override;
   bool HasDependentControls() const;
   bool IsBelow(const CSpatial& object) const;  // or the object itself
+  bool IsHidden() const;                       // by a selector above
 
   // Appends the object, and for some classes what is below it.
   virtual Result CollectObjects(std::vector<CSpatial*>& objects);
@@ -75,7 +77,7 @@ class CSpatial : public Stored<CSpatial, CTamor, "CSpatial", 2, 7>, public CWorl
   }
   Result RaiseDataUpdateDepthWithParent(Time time, DepthCounter& depth);
   Result RaiseToDepth(Time time, DepthCounter& depth, DepthCounter::Compute compute) {  // its own
-    if (Depth == STANDS_STILL) depth.Wake(*this);
+    if (!Active && IsHidden()) depth.Wake(*this);
     return depth.RaiseToKept(*this, Depth, time, compute);
   }
   virtual int32_t GetMinimumUpdateDepth() const { return 0; }
@@ -89,6 +91,14 @@ class CSpatial : public Stored<CSpatial, CTamor, "CSpatial", 2, 7>, public CWorl
  protected:
   void ForEachSpatialPart(Parts& parts, unsigned meshRules);  // where a class has rules for BoundingMeshes
   Result ComputeDataUpdateDepth(Time time, DepthCounter& depth);
+
+  // For selectors: whether another child than this one is shown, and that what is hidden has to be looked at
+  // again, as some of it may be Active.
+  virtual bool Hides(const CSpatial&) const { return false; }
+  virtual void ForgetHidden() {}
+
+  Result Assign(CBase& target, ReleaseList& released, const std::function<void()>& assignment);  // for Stored
+  static void NoteNewBelow(CSpatial* parent);  // something that may be Active
 
  private:
   Result RaiseAboveSources(Time time, DepthCounter& depth);

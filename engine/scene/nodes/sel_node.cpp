@@ -16,6 +16,24 @@
 #include "engine/scene/instance_copy.h"
 
 namespace QV {
+namespace {
+
+// All that is below an object, but for what other selectors hide there: that isn't Active anyway. Answers how
+// many objects have a place in the scene.
+size_t SetActive(CSpatial& root, bool active) {
+  size_t count = 0;
+  Walk walk(Walk::Shown);
+  walk.Start(&root);
+  while (CBase* object = walk.Next()) {
+    auto* spatial = dynamic_cast<CSpatial*>(object);
+    if (!spatial) continue;
+    spatial->Active = active;
+    ++count;
+  }
+  return count;
+}
+
+}  // namespace
 
 void CSelNode::Transfer(Record& record) {
   CNode::Transfer(record);
@@ -40,6 +58,11 @@ void CSelNode::Transfer(Record& record) {
 }
 
 void CSelNode::ForEachPart(Parts& parts) {
+  if (parts.SkipsHidden() && hidesOthers) {
+    CSpatial::ForEachPart(parts);
+    CPointer<CSpatial> shown = GetActiveChild();
+    return parts.Own(shown);
+  }
   CNode::ForEachPart(parts);
   parts.Count({.Frame = parts.StepsOf(Children).End});  // it goes through them on its own account
   parts.Refer(ReferenceNode);
@@ -123,6 +146,7 @@ Result CSelNode::AssignTo(CBase* target, ReleaseList& released) try {
   if (target == this) return QV_S_OK;
   auto* node = dynamic_cast<CSelNode*>(target);
   if (const Result result = Stored::AssignTo(target, released); result.Failed()) return result;
+  node->allRegistered = false;
   node->RtMasks = RtMasks.value;
   node->RtMaskPriorities = RtMaskPriorities.value;
   GiveChildrenTo(node);
@@ -141,14 +165,24 @@ Result CSelNode::AddChild(CSpatial* child) {
 }
 
 Result CSelNode::RemoveChild(CSpatial* child) {
-  if (std::erase_if(MapInfo, [child](const auto& entry) { return entry.second == child; }))
-    DropUnregistered();
+  if (!IsOneToOne()) {
+    if (std::erase_if(MapInfo, [child](const auto& entry) { return entry.second == child; }))
+      DropUnregistered(nullptr);
+    return QV_S_OK;
+  }
+  uint32_t identifier = 0;
+  const bool isLast = !MapInfo.empty() && MapInfo.rbegin()->second == child;  // hosts go back from there
+  if (isLast) identifier = MapInfo.rbegin()->first;
+  if (isLast || FindChildID(child, identifier).Ok()) static_cast<void>(RemoveChildByID(identifier));
   return QV_S_OK;
 }
 
 Result CSelNode::RemoveChildByID(uint32_t identifier) {
+  const CPointer<CSpatial> child = GetChild(identifier);
+  const bool isOneToOne = IsOneToOne();
   if (!MapInfo.erase(identifier)) return QV_S_FALSE;
-  DropUnregistered();
+  ReferenceMapInfo.erase(identifier);
+  DropUnregistered(isOneToOne ? child : nullptr);
   return QV_S_OK;
 }
 
@@ -158,7 +192,8 @@ void CSelNode::RemoveAllChildren() {
   ReferenceMapInfo.clear();
 }
 
-void CSelNode::DropUnregistered() {
+void CSelNode::DropUnregistered(CSpatial* only) {
+  if (only) return static_cast<void>(CNode::RemoveChild(only));
   std::set<const CSpatial*> registered;
   for (const auto& [identifier, child] : MapInfo) registered.insert(child);
   std::erase_if(Children, [&](const CPointer<CSpatial>& child) {
@@ -167,6 +202,7 @@ void CSelNode::DropUnregistered() {
     return true;
   });
   std::erase_if(ReferenceMapInfo, [this](const auto& entry) { return !MapInfo.contains(entry.first); });
+  allRegistered = true;
   Modified = true;
 }
 
@@ -177,7 +213,7 @@ CPointer<CSpatial> CSelNode::ReplaceChild(size_t place, CSpatial* child) try {
   if (!child || (old == child && !isNew)) return old;
 
   uint32_t shown = 0;
-  const bool isChild = GetReferenceIDOfChild(child, shown).Ok();
+  const bool isOneToOne = IsOneToOne(), isChild = IsChild(child) && GetReferenceIDOfChild(child, shown).Ok();
   CPointer<CSpatial> added = child;
   if (isChild && MakeInstanceCopy(*child, added).Failed()) return nullptr;
   const CLink<CSpatial> link(added);
@@ -189,7 +225,7 @@ CPointer<CSpatial> CSelNode::ReplaceChild(size_t place, CSpatial* child) try {
   entry = link;
   if (isChild) SetReference(identifier, shown);
   else ReferenceMapInfo.erase(identifier);
-  if (!isNew) DropUnregistered();
+  if (!isNew) DropUnregistered(isOneToOne ? old : nullptr);
   return old;
 } catch (const std::bad_alloc&) {
   return nullptr;
@@ -197,7 +233,7 @@ CPointer<CSpatial> CSelNode::ReplaceChild(size_t place, CSpatial* child) try {
 
 CSpatial* CSelNode::GetChild(size_t identifier) const {
   const auto entry = MapInfo.find(static_cast<uint32_t>(identifier));
-  return entry != MapInfo.end() && IndexOfChild(entry->second) >= 0 ? entry->second.Get() : nullptr;
+  return entry != MapInfo.end() && IsChild(entry->second) ? entry->second.Get() : nullptr;
 }
 
 Result CSelNode::FindChildID(const CSpatial* child, uint32_t& identifier) const {
@@ -268,25 +304,33 @@ CSpatial* CSelNode::GetShownChild() const {
   return identifier < 0 ? nullptr : GetChild(static_cast<size_t>(identifier));
 }
 
-// What lies below two identifiers goes by the later one.
 CSpatial* CSelNode::ActivateChild() {
-  const int64_t shown = GetShownID();
-  const bool isNext = shown > 0 && shown == int64_t{SelNodeNo} + 1;
-  if (!isNext) SelNodeNo = static_cast<int32_t>(shown);
-  const std::set<const CSpatial*> children(Children.begin(), Children.end());
-  Walk walk;
-  for (const auto& [identifier, child] : std::views::reverse(MapInfo)) {
-    if (children.contains(child)) walk.Start(child);
-    while (CBase* object = walk.Next()) {
-      auto* spatial = dynamic_cast<CSpatial*>(object);
-      if (!spatial) continue;
-      spatial->Active = identifier == shown;
-      if (spatial->Active) continue;
-      spatial->Depth = STANDS_STILL;
-      spatial->Dirty = true;
-    }
+  const int64_t identifier = GetShownID();
+  const bool isNext = identifier > 0 && identifier == int64_t{SelNodeNo} + 1;
+  if (!isNext) SelNodeNo = static_cast<int32_t>(identifier);
+  CSpatial* shown = GetShownChild();
+  const bool othersRest = std::exchange(hidesOthers.value, false);
+  if (othersRest) {
+    if (CSpatial* last = GetActiveChild(); last && last != shown) SetActive(*last, false);
+    if (shown) SetActive(*shown, true);
   }
-  return GetShownChild();
+  hidesOthers = othersRest || ActivateAll(identifier);
+  activeChild = shown;
+  hasChosen = true;
+  if (!Active && IsHidden()) NoteNewBelow(Parent);  // a host looks at what is hidden
+  return shown;
+}
+
+// What lies below two identifiers goes by the later one, and has to be looked at again each time: false.
+bool CSelNode::ActivateAll(int64_t shown) {
+  size_t apart = 0, together = 0;
+  for (const auto& [identifier, child] : MapInfo) {
+    if (IsChild(child)) apart += SetActive(*child, identifier == shown);
+  }
+  Walk all(Walk::Shown);
+  for (const CPointer<CSpatial>& child : Children) all.Start(child);
+  while (CBase* object = all.Next()) together += dynamic_cast<CSpatial*>(object) != nullptr;
+  return apart == together;
 }
 
 Result CSelNode::ApplyOwnControls(Time time) {

@@ -67,7 +67,8 @@ class CSelNode : public Stored<CSelNode, CNode, "CSelNode", 1, 4> {
   // Runs the node's own controls, and evaluates the child that they ask for.
   Result ApplyControls(Time time) override;
   Result ApplyOwnControls(Time time);
-  CSpatial* ActivateChild();  // null when none is to be shown
+  // That child and all below it become Active, and nothing below the others. Null when none is to be shown.
+  CSpatial* ActivateChild();
 
   // The shown child's alone: the others stand where they were shown last.
   Result ComputeBoundingBox() override;
@@ -78,16 +79,30 @@ class CSelNode : public Stored<CSelNode, CNode, "CSelNode", 1, 4> {
   void ForgetControls() override;
   void CopyChildren(const CNode& source, const CopyOf& copyOf) override;
   Result ResolveOwnNames(NameFinder& finder) override;
+  bool Hides(const CSpatial& child) const override { return hasChosen && &child != activeChild.value.Get(); }
+  void ForgetHidden() override { hidesOthers = false; }
 
  private:
+  bool IsChild(const CSpatial* object) const { return object && object->Parent == this; }
+  CSpatial* GetActiveChild() const { return IsChild(activeChild.value) ? activeChild.value.Get() : nullptr; }
+  bool ActivateAll(int64_t shown);
   void GiveChildrenTo(CSelNode* parent);
-  void DropUnregistered();  // children without identifiers, and references of identifiers without children
+
+  // Each child with one identifier: what loses that is the only one to go.
+  bool IsOneToOne() const { return allRegistered && MapInfo.size() == Children.size(); }
+  // Children without identifiers, or the only one of them, and references of identifiers without children.
+  void DropUnregistered(CSpatial* only);
+
   void BeginFrame(Time time);
   int64_t GetShownID() const;
   CSpatial* GetShownChild() const;
 
   Unassigned<Time> lastTime = std::numeric_limits<Time>::lowest();
   Personal<uint64_t> knownControls;
+  Personal<bool> allRegistered;  // no child is without an identifier
+  Personal<bool> hasChosen;      // the child to show, the last time:
+  Personal<CLink<CSpatial>> activeChild;
+  Personal<bool> hidesOthers;  // since then nothing below the other children is Active
 };
 
 }  // namespace QV

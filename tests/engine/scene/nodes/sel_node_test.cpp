@@ -5,6 +5,7 @@
 #include "engine/core/animation/data_control.h"
 #include "engine/core/core_classes.h"
 #include "engine/scene/cameras/camera_switcher.h"
+#include "engine/scene/evaluation.h"
 #include "engine/scene/materials/combined_materials.h"
 #include "engine/scene/scene_classes.h"
 #include "engine/scene/shapes/group_shape.h"
@@ -86,6 +87,39 @@ TEST_F(SelNode, ShowsOneChildBelowAnotherSelector) {
   EXPECT_FALSE(b->Active);
 }
 
+// The hidden ones aren't looked at in each frame, but a host may have changed them.
+TEST_F(SelNode, KeepsWhatIsHiddenInactiveWhateverHappensToIt) {
+  const auto root = MakeObject<CNode>(), added = MakeObject<CNode>(), visible = MakeObject<CNode>();
+  const auto inner = MakeObject<CSelNode>();
+  const CPointer<CNode> drawings[] = {MakeObject<CNode>(), MakeObject<CNode>()};
+  for (const auto& [parent, child] : std::initializer_list<std::pair<CNode*, CNode*>>{
+           {root, selector}, {root, visible}, {b, inner}, {inner, drawings[0]}, {inner, drawings[1]}})
+    ASSERT_EQ(parent->AddChild(child), QV_S_OK);
+  ReleaseList released;
+  const std::pair<const char*, std::function<Result()>> changes[] = {
+      {"nothing", [] { return QV_S_OK; }},
+      {"a child of its own", [&] { return belowA->AddChild(added); }},
+      {"the values of a visible object", [&] { return visible->AssignTo(drawings[0], released); }},
+      {"a frame of its own", [&] { return EvaluateScene(*inner, 0); }},
+      {"another place", [&] { return belowA->RemoveChild(added); }},
+      {"another place", [&] { return drawings[1]->AddChild(added); }},
+  };
+  for (const auto& [what, change] : changes) {
+    for (const int32_t shown : {0, 1}) {
+      SCOPED_TRACE(std::string(what) + (shown ? " below the second" : " below the first"));
+      selector->SelNodeNo = shown;
+      ASSERT_EQ(EvaluateScene(*root, 0), QV_S_OK);
+      ASSERT_TRUE((shown ? QV_S_OK : change()).Ok());
+      ASSERT_EQ(EvaluateScene(*root, 0), QV_S_OK);
+      EXPECT_EQ(belowA->Active, shown == 0);
+      EXPECT_EQ(inner->Active, shown == 1);
+      EXPECT_EQ(drawings[0]->Active, shown == 1);
+      EXPECT_FALSE(drawings[1]->Active);
+      EXPECT_EQ(added->Active, !added->Parent || added->Parent->Active);
+    }
+  }
+}
+
 TEST_F(SelNode, GivesDeformedInstancesTheirEdgesFirst) {
   const auto instance = MakeObject<CShapeInstance>();
   belowA->Shapes = {MakeObject<CShape>()};
@@ -142,6 +176,13 @@ TEST_F(SelNode, ShowsAChildAgainAsACopyThatSharesItsShapes) {
   EXPECT_EQ(selector->ReplaceChild(4, b), copy);
   EXPECT_EQ(selector->ReferenceMapInfo, (std::map<uint32_t, int32_t>{{1, 0}}));
   EXPECT_EQ(selector->Children.size(), 3u);
+
+  EXPECT_EQ(selector->RemoveChildByID(1), QV_S_OK);
+  EXPECT_TRUE(selector->ReferenceMapInfo.empty());
+  EXPECT_EQ(selector->RemoveChild(b), QV_S_OK);
+  EXPECT_FALSE(b->Parent);
+  EXPECT_EQ(selector->RemoveChild(b), QV_S_OK);
+  EXPECT_EQ(selector->Children, (std::vector<CPointer<CSpatial>>{a}));
 }
 
 TEST_F(SelNode, IsSavedClonedAndAssignedWithItsIdentifiers) {
