@@ -65,17 +65,6 @@ class PathFollower {
   std::map<std::pair<dev_t, ino_t>, Listing> listings;
 };
 
-constexpr char REPLACEMENT_START[] = ".qv", REPLACEMENT_END[] = ".tmp";
-
-void DeleteAbandonedReplacements(const std::string& folder) {
-  std::error_code error;
-  for (fs::directory_iterator entry(folder, error); !error && entry != fs::directory_iterator();
-       entry.increment(error)) {
-    if (File::IsUniqueName(entry->path().filename().native(), REPLACEMENT_START, REPLACEMENT_END))
-      File::DeleteUnheld(entry->path());
-  }
-}
-
 }  // namespace
 
 std::string NativePath(std::u16string_view path) {
@@ -149,12 +138,8 @@ FileReplacement::FileReplacement(std::u16string_view path) : target(NativePath(p
   if (exists && (!S_ISREG(old.st_mode) || access(target.c_str(), W_OK) != 0)) return;
   if (target.empty()) return;
   folder = target.substr(0, target.rfind('/') + 1) + "./";
-  DeleteAbandonedReplacements(folder);
-  do {  // another process may take the new file for an abandoned one before we hold it
-    file = File::CreateUnique(folder + REPLACEMENT_START, REPLACEMENT_END, exists ? 0600 : 0666, temporary);
-  } while (file && !file.Hold());
-  if (!file) temporary.clear();
-  else if (exists) file.SetMode(old.st_mode & 0777);
+  file = File::CreateNumbered(folder + ".qv", ".tmp", exists ? 0600 : 0666, temporary);
+  if (file && exists) file.SetMode(old.st_mode & 0777);
 }
 
 FileReplacement::~FileReplacement() {

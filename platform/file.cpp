@@ -17,6 +17,12 @@ namespace {
 
 constexpr size_t UNIQUE_DIGITS = 8;
 
+std::string UniqueName(const std::string& start, unsigned number, const char* end) {
+  char digits[UNIQUE_DIGITS + 1];
+  snprintf(digits, sizeof digits, "%08X", number);
+  return start + digits + end;
+}
+
 bool MayGrowTo(uint64_t size) {
   rlimit limit;
   return getrlimit(RLIMIT_FSIZE, &limit) != 0 || size <= limit.rlim_cur;
@@ -56,9 +62,7 @@ File File::OpenForWriting(const std::string& path) {
 File File::CreateUnique(const std::string& start, const char* end, unsigned mode, std::string& path) {
   std::random_device random;
   for (int attempt = 0; attempt < 100; ++attempt) {
-    char digits[UNIQUE_DIGITS + 1];
-    snprintf(digits, sizeof digits, "%08X", random());
-    path = start + digits + end;
+    path = UniqueName(start, random(), end);
     File file(open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode));
     if (file || errno != EEXIST) return file;
   }
@@ -71,10 +75,29 @@ bool File::IsUniqueName(std::string_view name, std::string_view start, std::stri
   return name.substr(start.size(), UNIQUE_DIGITS).find_first_not_of("0123456789ABCDEF") == name.npos;
 }
 
+File File::CreateNumbered(const std::string& start, const char* end, unsigned mode, std::string& path) {
+  constexpr unsigned USUAL_NUMBERS = 16;  // more files than are under way at once
+  File created;
+  for (unsigned number = 0; !created || number < USUAL_NUMBERS; ++number) {
+    const std::string name = UniqueName(start, number, end);
+    DeleteUnheld(name);
+    if (created) continue;
+    File file(open(name.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode));
+    if (!file && errno != EEXIST) return {};
+    if (!file || !file.Hold()) continue;  // another process may have taken it for an abandoned one
+    created = std::move(file);
+    path = name;
+  }
+  return created;
+}
+
 // Where the file system has no locks, every file counts as held.
 bool File::DeleteUnheld(const std::string& path) {
   const File file = OpenForUpdate(path);
-  return file && flock(file.descriptor, LOCK_EX | LOCK_NB) == 0 && unlink(path.c_str()) == 0;
+  if (!file || flock(file.descriptor, LOCK_EX | LOCK_NB) != 0) return false;
+  struct stat locked, present;  // the name may have gone to another file meanwhile
+  return fstat(file.descriptor, &locked) == 0 && lstat(path.c_str(), &present) == 0 &&
+         locked.st_ino == present.st_ino && unlink(path.c_str()) == 0;
 }
 
 void File::SyncFolder(const std::string& path) {

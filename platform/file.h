@@ -21,6 +21,10 @@ class File {
   static File CreateUnique(const std::string& start, const char* end, unsigned mode, std::string& path);
   static bool IsUniqueName(std::string_view name, std::string_view start, std::string_view end);
 
+  // Such a file with the lowest number that is free, held already. What processes left under these names when
+  // they died goes first; it takes no search to find.
+  static File CreateNumbered(const std::string& start, const char* end, unsigned mode, std::string& path);
+
   // Deletes a file that nobody holds: one that a process left when it died.
   static bool DeleteUnheld(const std::string& path);
 

@@ -10,6 +10,7 @@
 
 #include "base/byte_source.h"
 #include "platform/code_page.h"
+#include "tests/base/folder_watch.h"
 
 namespace QV {
 namespace {
@@ -119,10 +120,16 @@ TEST_F(Files, ReplacementRemovesWhatAKilledOneLeftAndNothingElse) {
   const Bytes large = Numbered(9'000'000);
   FileReplacement underWay(Path(u"first"));
   underWay.Write(Numbered(3));
-  for (const char16_t* name : {u".qv0123ABCD.tmp", u".qvnotes.tmp"})
-    ASSERT_EQ(WriteWholeFile(Path(name), {}), QV_S_OK);
-  EXPECT_EQ(FileReplacement(Path(u"second")).Commit(), QV_S_OK);
-  EXPECT_FALSE(FileExists(Path(u".qv0123ABCD.tmp")));
+  ASSERT_EQ(WriteWholeFile(Path(u".qvnotes.tmp"), {}), QV_S_OK);
+  const auto dieHalfWay = [&] {
+    FileReplacement one(Path(u"second")), two(Path(u"third"));
+    _exit(static_cast<int>(Entries()));
+  };
+  EXPECT_EXIT(dieHalfWay(), testing::ExitedWithCode(4), "");
+  Testing::FolderWatch watch(folder);
+  EXPECT_EQ(FileReplacement(Path(u"fourth")).Commit(), QV_S_OK);
+  EXPECT_EQ(watch.Listings(), 0);  // which would take long in a large folder
+  EXPECT_EQ(Entries(), 3u);
   underWay.Write(large);
   EXPECT_EQ(underWay.Commit(), QV_S_OK);
   EXPECT_TRUE(std::ranges::equal(std::span<const std::byte>(Read(u"first")).subspan(3), large));
