@@ -8,7 +8,6 @@
 #include <algorithm>
 #include <climits>
 #include <filesystem>
-#include <map>
 #include <memory>
 
 #include "platform/code_page.h"
@@ -17,53 +16,6 @@ namespace QV {
 namespace {
 
 namespace fs = std::filesystem;
-
-// Follows a path name by name, in any letter case. No step goes over the ones before it again, and no folder
-// is read twice, however often the path comes back to it.
-class PathFollower {
- public:
-  PathFollower() = default;
-  PathFollower(const PathFollower&) = delete;
-  ~PathFollower() { MoveTo(AT_FDCWD); }
-
-  // False where there is no such entry; else the name is now spelled as the entry is.
-  bool Follow(std::string& name) {
-    if (Enter(name)) return true;
-    const std::u16string wanted = Utf8ToWide(name);
-    for (const auto& [entry, wide] : List()) {
-      if (EqualIgnoringCase(wide, wanted)) return Enter(name = entry);
-    }
-    return false;
-  }
-
- private:
-  using Listing = std::vector<std::pair<std::string, std::u16string>>;
-
-  bool Enter(const std::string& name) {
-    const int next = openat(place, name.empty() ? "." : name.c_str(), O_PATH | O_CLOEXEC);
-    if (next >= 0) MoveTo(next);
-    return next >= 0;
-  }
-  void MoveTo(int next) {
-    if (place != AT_FDCWD) close(place);
-    place = next;
-  }
-
-  const Listing& List() {
-    struct stat status {};
-    fstatat(place, ".", &status, 0);
-    Listing& listing = listings[{status.st_dev, status.st_ino}];
-    if (!listing.empty()) return listing;
-    const std::unique_ptr<DIR, int (*)(DIR*)> folder(fdopendir(openat(place, ".", O_RDONLY | O_CLOEXEC)),
-                                                     closedir);
-    while (const dirent* entry = folder ? readdir(folder.get()) : nullptr)
-      listing.emplace_back(entry->d_name, Utf8ToWide(entry->d_name));
-    return listing;
-  }
-
-  int place = AT_FDCWD;
-  std::map<std::pair<dev_t, ino_t>, Listing> listings;
-};
 
 }  // namespace
 
@@ -74,34 +26,88 @@ std::string NativePath(std::u16string_view path) {
   return result;
 }
 
-std::string FindNativePath(std::u16string_view path) {
-  std::string exact = NativePath(path);
+// The folder or file that a walk along a path has come to.
+class FileFinder::Place {
+ public:
+  Place() = default;
+  Place(const Place&) = delete;
+  ~Place() { MoveTo(AT_FDCWD); }
+
+  bool Enter(const std::string& name) {
+    const int next = openat(descriptor, name.empty() ? "." : name.c_str(), O_PATH | O_CLOEXEC);
+    if (next >= 0) MoveTo(next);
+    return next >= 0;
+  }
+
+  Folder Identity() const {
+    struct stat status {};
+    fstatat(descriptor, ".", &status, 0);
+    return {status.st_dev, status.st_ino};
+  }
+
+  Listing List() const {
+    const std::unique_ptr<DIR, int (*)(DIR*)> folder(fdopendir(openat(descriptor, ".", O_RDONLY | O_CLOEXEC)),
+                                                     closedir);
+    Listing listing;
+    while (const dirent* entry = folder ? readdir(folder.get()) : nullptr)
+      listing.emplace_back(entry->d_name, Utf8ToWide(entry->d_name));
+    return listing;
+  }
+
+ private:
+  void MoveTo(int next) {
+    if (descriptor != AT_FDCWD) close(descriptor);
+    descriptor = next;
+  }
+
+  int descriptor = AT_FDCWD;
+};
+
+// Goes along the path name by name, so that no step goes over the ones before it again.
+std::string FileFinder::Find(std::u16string_view path) {
+  const std::string exact = NativePath(path);
   std::error_code error;
   if (exact.empty() || fs::exists(exact, error)) return exact;
-  if (exact.size() >= PATH_MAX) return exact;
-  PathFollower follower;
+  if (exact.size() >= PATH_MAX) return {};
+  Place place;
   fs::path found;
-  for (std::string name : fs::path(exact)) {
-    if (!follower.Follow(name)) return exact;
+  for (const fs::path& part : fs::path(exact)) {
+    std::string name = part.native();
+    if (!place.Enter(name) && !place.Enter(name = Respell(name, place))) return {};
     found /= name;
   }
   return found.native();
 }
 
-bool FileExists(std::u16string_view path) {
-  std::error_code error;
-  return fs::exists(FindNativePath(path), error);
+// The first entry of the place that has this name in any letter case; else the name itself.
+std::string FileFinder::Respell(const std::string& name, const Place& place) {
+  const auto [listing, isNew] = listings.try_emplace(place.Identity());
+  if (isNew) listing->second = place.List();
+  const std::u16string wanted = Utf8ToWide(name);
+  for (const auto& [entry, wide] : listing->second) {
+    if (EqualIgnoringCase(wide, wanted)) return entry;
+  }
+  return name;
 }
 
-int64_t GetFileSizeByPath(std::u16string_view path) {
-  const File file = File::OpenForReading(FindNativePath(path));
-  return file ? static_cast<int64_t>(file.Size()) : -1;
+std::string FindNativePath(std::u16string_view path) {
+  const std::string found = FileFinder().Find(path);
+  return found.empty() ? NativePath(path) : found;
+}
+
+bool FileExists(std::u16string_view path) {
+  return !FileFinder().Find(path).empty();
+}
+
+FileStamp GetFileStamp(std::u16string_view path) {
+  struct stat status;
+  if (stat(FindNativePath(path).c_str(), &status) != 0) return {};
+  return {status.st_size, status.st_ctim.tv_sec * 1'000'000'000 + status.st_ctim.tv_nsec};
 }
 
 Result ReadWholeFile(std::u16string_view path, std::vector<std::byte>& bytes) {
-  const std::string name = FindNativePath(path);
-  std::error_code error;
-  if (!fs::exists(name, error)) return QV_E_FILENOTFOUND;
+  const std::string name = FileFinder().Find(path);
+  if (name.empty()) return QV_E_FILENOTFOUND;
   File file = File::OpenForReading(name);
   if (!file) return QV_E_FILEIO;
   try {

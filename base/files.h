@@ -2,9 +2,11 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <map>
 #include <span>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "base/result.h"
@@ -22,11 +24,33 @@ std::string NativePath(std::u16string_view path);
 // letter case. A path that leads nowhere comes back as NativePath gives it.
 std::string FindNativePath(std::u16string_view path);
 
+// The same for many files: no folder is read twice. What comes into a folder meanwhile is found by its exact
+// name only, so a finder is for one piece of work.
+class FileFinder {
+ public:
+  std::string Find(std::u16string_view path);  // empty when it leads nowhere
+
+ private:
+  class Place;
+
+  std::string Respell(const std::string& name, const Place& place);
+
+  using Folder = std::pair<uint64_t, uint64_t>;  // device and node
+  using Listing = std::vector<std::pair<std::string, std::u16string>>;
+  std::map<Folder, Listing> listings;
+};
+
 // Whether a file or a directory stands at the path.
 bool FileExists(std::u16string_view path);
 
-// -1 when there is no file that can be read.
-int64_t GetFileSizeByPath(std::u16string_view path);
+// Tells the versions of a file apart: every change to the file changes it.
+struct FileStamp {
+  int64_t size = -1;     // -1 when there is no file
+  int64_t changed = -1;  // in nanoseconds
+
+  friend bool operator==(const FileStamp&, const FileStamp&) = default;
+};
+FileStamp GetFileStamp(std::u16string_view path);
 
 Result ReadWholeFile(std::u16string_view path, std::vector<std::byte>& bytes);
 Result WriteWholeFile(std::u16string_view path, std::span<const std::byte> bytes);

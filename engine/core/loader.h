@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "base/byte_source.h"
+#include "base/files.h"
 #include "engine/core/base.h"
 #include "engine/core/identifier_table.h"
 #include "engine/core/record.h"
@@ -112,6 +113,7 @@ class Loader {
   Record record;
   LoadAllowance& allowance;
   bool opensLinkedFiles;
+  FileFinder files;
 
   std::vector<Entry> objects;                  // as they were read
   IdentifierTable identifiers;                 // of objects and links

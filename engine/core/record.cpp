@@ -7,6 +7,7 @@
 #include "engine/core/base.h"
 #include "engine/core/loader.h"
 #include "engine/core/record_sink.h"
+#include "platform/code_page.h"
 
 namespace QV {
 
@@ -197,6 +198,10 @@ bool Record::OpensLinkedFiles() const {
 std::u16string Record::SearchDirectory() const {
   std::u16string directory;
   return loader && loader->io.GetSearchDirectory(directory).Ok() ? directory : std::u16string();
+}
+
+std::u16string Record::FindFile(std::u16string_view path) const {
+  return Utf8ToWide(loader->files.Find(path));
 }
 
 }  // namespace QV

@@ -8,6 +8,7 @@
 #include <functional>
 #include <span>
 #include <string>
+#include <string_view>
 #include <type_traits>
 #include <utility>
 #include <vector>
@@ -226,6 +227,9 @@ class Record {
   // Whether files that the content refers to may be looked for and opened, and the folder to look in.
   bool OpensLinkedFiles() const;
   std::u16string SearchDirectory() const;
+
+  // The path of such a file as the system spells it; empty when it leads nowhere.
+  std::u16string FindFile(std::u16string_view path) const;
 
  private:
   friend class CLoadContext;

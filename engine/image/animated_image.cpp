@@ -13,8 +13,8 @@
 namespace QV {
 namespace {
 
-LinkedFileCache<CLink<CAnmImage>>& GetAnimationCache() {
-  static LinkedFileCache<CLink<CAnmImage>> cache;
+LinkedFileCache<CAnmImage>& GetAnimationCache() {
+  static LinkedFileCache<CAnmImage> cache;
   return cache;
 }
 
@@ -45,11 +45,14 @@ void CAnmImage::Transfer(Record& record) {
 // A file that is missing or no picture leaves the animation without frames.
 void CAnmImage::LoadLinked(Record& record) {
   if (!record.OpensLinkedFiles()) return;
-  const std::u16string path = FindLinkedFile(record);
-  if (CAnmImage* living = GetAnimationCache().Find(path)) return record.Replace(living);
-  if (LoadFile(path).Failed()) return Frames.clear();
-  LinkName = path;
-  GetAnimationCache().Add(path, this);
+  const auto [name, place] = FindLinkedFile(record);
+  const FileStamp stamp = GetFileStamp(place);
+  if (CAnmImage* living = GetAnimationCache().Find(name, stamp)) return record.Replace(living);
+  const Result result = LoadFile(place);
+  if (result == QV_E_OUTOFMEMORY) return record.Fail(result);
+  if (result.Failed()) return Frames.clear();
+  LinkName = name;
+  GetAnimationCache().Add(name, stamp, this);
 }
 
 void CAnmImage::MarkAsRead() {
@@ -64,16 +67,19 @@ bool CAnmImage::IsAsRead() const {
 
 // Where it is named, else in the content's folder. There a path from elsewhere counts with its last part
 // only, and one from within a folder without that folder.
-std::u16string CAnmImage::FindLinkedFile(const Record& record) const {
+LinkedFile CAnmImage::FindLinkedFile(const Record& record) const {
   const bool absolute = LinkName.find(u':') != std::u16string::npos || LinkName.starts_with(u"\\\\") ||
                         LinkName.starts_with(u'/');
-  if (absolute && FileExists(LinkName)) return LinkName;
+  if (absolute) {
+    if (std::u16string place = record.FindFile(LinkName); !place.empty()) return {LinkName, place};
+  }
   std::u16string directory = record.SearchDirectory();
-  if (directory.empty()) return directory;
+  if (directory.empty()) return {};
   std::ranges::replace(directory, u'\\',
                        u'/');  // the answer becomes the name, whose first backslash must follow the folder
   const size_t cut = absolute ? LinkName.find_last_of(u"\\/") : LinkName.find(u'\\');
-  return directory + u'\\' + LinkName.substr(cut + 1);
+  const std::u16string name = directory + u'\\' + LinkName.substr(cut + 1);
+  return {name, record.FindFile(name)};
 }
 
 void CAnmImage::ForEachPart(Parts& parts) {

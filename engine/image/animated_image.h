@@ -45,13 +45,13 @@ class CAnmImage : public Stored<CAnmImage, CBase, "CAnmImage", 2, 1> {
                                       EPixelStorage storage);
 
  private:
-  friend class LinkedFileCache<CLink<CAnmImage>>;
+  friend class LinkedFileCache<CAnmImage>;
 
   void MarkAsRead();
   bool IsAsRead() const;  // with its frames
 
   void LoadLinked(Record& record);
-  std::u16string FindLinkedFile(const Record& record) const;
+  LinkedFile FindLinkedFile(const Record& record) const;
 
   CacheMark cached;
 };

@@ -13,8 +13,8 @@
 namespace QV {
 namespace {
 
-LinkedFileCache<CPointer<CImage>>& GetImageCache() {
-  static LinkedFileCache<CPointer<CImage>> cache;
+LinkedFileCache<CImage>& GetImageCache() {
+  static LinkedFileCache<CImage> cache;
   return cache;
 }
 
@@ -99,19 +99,23 @@ Result CImage::MapPixels() const {
 void CImage::LoadLinked(Record& record) {
   EnableEmbed = false;
   if (!record.OpensLinkedFiles()) return;
-  const std::u16string path = FindLinkedFile(record);
-  if (const CPointer<CImage> living = GetImageCache().Find(path)) return record.Replace(living);
-  const bool loaded = LoadFile(path).Ok();
-  LastLoadName = loaded ? path : LinkName;
+  const auto [name, place] = FindLinkedFile(record);
+  const FileStamp stamp = GetFileStamp(place);
+  if (CImage* living = GetImageCache().Find(name, stamp)) return record.Replace(living);
+  const Result result = LoadFile(place);
+  if (result == QV_E_OUTOFMEMORY) return record.Fail(result);
+  LastLoadName = result.Ok() ? name : LinkName;
   Modified = false;
-  if (loaded) GetImageCache().Add(path, this);
+  if (result.Ok()) GetImageCache().Add(name, stamp, this);
 }
 
-std::u16string CImage::FindLinkedFile(const Record& record) const {
-  if (FileExists(LinkName)) return LinkName;
-  if (FileExists(LastLoadName)) return LastLoadName;
+LinkedFile CImage::FindLinkedFile(const Record& record) const {
   const std::u16string directory = record.SearchDirectory();
-  return directory.empty() ? directory : directory + u'/' + GetPathFileName(LinkName);
+  const std::u16string beside = directory.empty() ? directory : directory + u'/' + GetPathFileName(LinkName);
+  for (const std::u16string* name : {&LinkName, &LastLoadName, &beside}) {
+    if (std::u16string place = record.FindFile(*name); !place.empty()) return {*name, place};
+  }
+  return {};
 }
 
 Result CImage::PrepareSave(CProgress*) {

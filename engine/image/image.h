@@ -77,7 +77,7 @@ class CImage : public Stored<CImage, CBase, "CImage", 2, 5> {
 
  private:
   friend class CAnmImage;
-  friend class LinkedFileCache<CPointer<CImage>>;
+  friend class LinkedFileCache<CImage>;
 
   void MarkAsRead() { cached.set = true; }
   bool IsAsRead() const { return cached.set && !Modified; }
@@ -88,7 +88,7 @@ class CImage : public Stored<CImage, CBase, "CImage", 2, 5> {
   template <typename Decode>
   Result ReplacePixels(Decode decode) const;
   void LoadLinked(Record& record);
-  std::u16string FindLinkedFile(const Record& record) const;
+  LinkedFile FindLinkedFile(const Record& record) const;
   Result PixelsChanged(Result result);
 
   CacheMark cached;

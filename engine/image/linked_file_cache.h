@@ -1,15 +1,20 @@
 #pragma once
 
-#include <concepts>
-#include <cstdint>
-#include <map>
+#include <algorithm>
+#include <cstddef>
 #include <string>
-#include <utility>
+#include <unordered_map>
 
 #include "base/files.h"
 #include "engine/core/pointer.h"
 
 namespace QV {
+
+// A file that content links to.
+struct LinkedFile {
+  std::u16string name;   // the path that led to it
+  std::u16string place;  // as the system spells it; empty when nothing is there
+};
 
 // Set while an object is what the cache has read from its file. A copy isn't, nor is an object that was
 // assigned to.
@@ -24,30 +29,37 @@ struct CacheMark {
   }
 };
 
-// Finds what was read from a file before, as long as neither the file nor the object has changed since. With
-// CPointer it keeps the objects; with CLink it forgets those that are gone.
-template <typename Link>
+// Finds the living object that was read from a file before, as long as neither of the two has changed since.
+template <typename T>
 class LinkedFileCache {
  public:
-  Link Find(const std::u16string& path) const {
-    const auto entry = entries.find(path);
-    if (entry == entries.end()) return {};
-    const auto& [object, fileSize] = entry->second;
-    return object && object->IsAsRead() && fileSize == GetFileSizeByPath(path) ? object : Link();
+  // The stamp is the file's present one.
+  T* Find(const std::u16string& name, const FileStamp& stamp) const {
+    const auto entry = entries.find(name);
+    if (entry == entries.end() || entry->second.stamp != stamp) return nullptr;
+    T* object = entry->second.object;
+    return object && object->IsAsRead() ? object : nullptr;
   }
-  void Add(const std::u16string& path, const Link& object) {
-    if constexpr (std::derived_from<Link, CWeakLink>)
+
+  // The stamp is from before the file was read: it may have changed meanwhile.
+  void Add(const std::u16string& name, const FileStamp& stamp, T* object) {
+    if (entries.size() >= mostEntries) {
       std::erase_if(entries, [](const auto& entry) { return !entry.second.object; });
+      mostEntries = std::max(FEW_ENTRIES, 2 * entries.size());
+    }
     object->MarkAsRead();
-    entries.insert_or_assign(path, Entry{object, GetFileSizeByPath(path)});
+    entries.insert_or_assign(name, Entry{object, stamp});
   }
 
  private:
   struct Entry {
-    Link object;
-    int64_t fileSize;
+    CLink<T> object;
+    FileStamp stamp;
   };
-  std::map<std::u16string, Entry> entries;
+  static constexpr size_t FEW_ENTRIES = 64;
+
+  std::unordered_map<std::u16string, Entry> entries;
+  size_t mostEntries = FEW_ENTRIES;  // before those without an object go
 };
 
 }  // namespace QV

@@ -50,7 +50,7 @@ TEST_F(Files, LookUpIgnoresSlashAndCaseButPrefersTheExactName) {
   fs::create_directories(folder / "Textures/Été");
   ASSERT_EQ(WriteWholeFile(Path(u"Textures\\Été\\Skin.PNG"), Numbered(3)), QV_S_OK);
   EXPECT_EQ(Read(u"textures/ÉTÉ\\skin.png"), Numbered(3));
-  EXPECT_EQ(GetFileSizeByPath(Path(u"textures\\été/SKIN.png")), 3);
+  EXPECT_EQ(GetFileStamp(Path(u"textures\\été/SKIN.png")).size, 3);
   EXPECT_TRUE(FileExists(Path(u"TEXTURES")));
 
   ASSERT_EQ(WriteWholeFile(Path(u"Textures\\Été\\skin.png"), Numbered(5)), QV_S_OK);
@@ -77,11 +77,23 @@ TEST_F(Files, LookUpFollowsDotsAndLinksInOnePass) {
   EXPECT_LT(std::clock() - start, CLOCKS_PER_SEC);
 }
 
+TEST_F(Files, FinderListsAFolderOnce) {
+  for (const char16_t* name : {u"Skin", u"Hair", u"hair"}) ASSERT_EQ(WriteWholeFile(Path(name), {}), QV_S_OK);
+  Testing::FolderWatch watch(folder);
+  FileFinder finder;
+  EXPECT_EQ(finder.Find(Path(u"SKIN")), folder / "Skin");
+  EXPECT_EQ(finder.Find(Path(u"hair")), folder / "hair");
+  EXPECT_EQ(finder.Find(Path(u"eyes")), "");
+  ASSERT_EQ(WriteWholeFile(Path(u"eyes"), {}), QV_S_OK);
+  EXPECT_EQ(finder.Find(Path(u"eyes")), folder / "eyes");
+  EXPECT_EQ(watch.Listings(), 1);
+}
+
 TEST_F(Files, FailuresAreTold) {
   Bytes bytes;
   EXPECT_EQ(ReadWholeFile(Path(u"none"), bytes), QV_E_FILENOTFOUND);
   EXPECT_EQ(ReadWholeFile(Path(u""), bytes), QV_E_FILEIO);  // a directory
-  EXPECT_EQ(GetFileSizeByPath(Path(u"none")), -1);
+  EXPECT_EQ(GetFileStamp(Path(u"none")).size, -1);
   EXPECT_EQ(WriteWholeFile(Path(u"none\\x"), bytes), QV_E_FILEIO);
   EXPECT_FALSE(FileExists(u""));
   std::u16string deep;

@@ -72,8 +72,7 @@ Result Unpack(const CPixelBuffer& source, const Step& step, CPixelBuffer& destin
 }  // namespace
 
 Result CheckPictureSize(int64_t width, int64_t height) {
-  if (width <= 0 || height <= 0) return QV_E_INVALIDARG;
-  return width > MOST_PIXELS / height ? QV_E_OUTOFMEMORY : QV_S_OK;
+  return width <= 0 || height <= 0 || width > MOST_PIXELS / height ? QV_E_INVALIDARG : QV_S_OK;
 }
 
 Result AllocatePicture(CPixelBuffer& buffer, int64_t width, int64_t height, EPixelFormat format) {

@@ -152,6 +152,16 @@ TEST_F(AnimatedImage, IsReadAnewOnceAFrameHasChanged) {
   EXPECT_NE(LoadRoot<CAnmImage>(file), second);
 }
 
+TEST_F(AnimatedImage, ForWhichMemoryIsShortFailsTheLoad) {
+  const Bytes file = MakeFile({}, {}, {}, Linked(path));
+  const auto loadWithLittleMemory = [&] {
+    LimitMemory();
+    CStream stream;
+    return Load(stream, file);
+  };
+  EXPECT_EXIT(_exit(loadWithLittleMemory() == QV_E_OUTOFMEMORY), testing::ExitedWithCode(1), "^$");
+}
+
 // A host may hold its scene in a variable that goes after everything that was made later.
 CPointer<CAnmImage> heldUntilExit;
 

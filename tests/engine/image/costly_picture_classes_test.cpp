@@ -1,12 +1,10 @@
 // What pictures may cost a load, in both revisions.
 
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <array>
-#include <fstream>
 #include <string>
 
 #include "engine/image/image.h"
@@ -206,11 +204,9 @@ TEST_F(CostlyPicture, HasItsProfilesPassedOver) {
 TEST_F(CostlyPicture, FailsInSilenceWhenMemoryIsShort) {
   const Bytes tga = Encoded(IFF_TGA, 1000, 1000);
   const auto decodeWithLittleMemory = [&] {
-    rlim_t pages = 0;
-    std::ifstream("/proc/self/statm") >> pages;
-    const rlimit limit{pages * getpagesize() + (6 << 20), RLIM_INFINITY};
+    LimitMemory();
     CPixelBuffer buffer;
-    return setrlimit(RLIMIT_AS, &limit) == 0 ? DecodeImageData(buffer, IFF_TGA, tga) : QV_E_FAIL;
+    return DecodeImageData(buffer, IFF_TGA, tga);
   };
   EXPECT_EXIT(_exit(decodeWithLittleMemory() == QV_E_OUTOFMEMORY), testing::ExitedWithCode(1), "^$");
 }

@@ -7,6 +7,7 @@
 #include "base/files.h"
 #include "engine/image/image_classes.h"
 #include "libs/blockstore/mmf_io.h"
+#include "tests/base/folder_watch.h"
 #include "tests/engine/core/content.h"
 #include "tests/engine/image/pictures.h"
 
@@ -248,6 +249,68 @@ TEST_F(LinkedImage, IsSharedUntilItsFileChanges) {
 
   const Bytes saved = Save(stream);
   EXPECT_EQ(saved.size(), 15 + 4 * 4 + 9 + 14 + 20 + 8 + 12 + 2 + 4 * path.size());  // names only
+}
+
+TEST_F(LinkedImage, IsReadAnewOnceItWasPaintedOver) {
+  Bytes picture = Encode(IFF_BMP);
+  const std::u16string path = Write("picture.bmp", picture);
+  const Bytes file = MakeFile({}, {}, {}, Linked(path));
+  const CPointer<CImage> image = LoadRoot<CImage>(file);
+  ASSERT_EQ(ChannelsOf(image->QVImage), PIXELS);
+  picture[54] = std::byte{99};
+  for (const FileStamp old = GetFileStamp(path); GetFileStamp(path) == old;) Write("picture.bmp", picture);
+  EXPECT_EQ(ChannelsOf(LoadRoot<CImage>(file)->QVImage)[0], 99);
+  EXPECT_EQ(ChannelsOf(image->QVImage), PIXELS);
+}
+
+TEST_F(LinkedImage, GoesWithTheLastOneWhoHoldsIt) {
+  CLink<CImage> link;
+  {
+    const CPointer<CImage> image =
+        LoadRoot<CImage>(MakeFile({}, {}, {}, Linked(Write("picture.png", Encode(IFF_PNG)))));
+    link = image;
+    ASSERT_TRUE(link);
+  }
+  EXPECT_FALSE(link);
+}
+
+TEST_F(LinkedImage, IsFoundInAnyLetterCaseByOneLookIntoTheFolder) {
+  const std::u16string start = folder.u16string() + u'/';
+  ByteWriter records;
+  for (const int i : {1, 2, 3, 4}) {
+    Write("Picture" + std::to_string(i) + ".PNG", Encode(IFF_PNG));
+    records << Linked(start + u"picture" + char16_t(u'0' + i) + u".png", i);
+  }
+  std::filesystem::remove(folder / "Picture4.PNG");
+  const Bytes file = MakeFile({}, {}, {}, records.bytes);
+  const auto pictures = [&] {
+    CStream stream;
+    EXPECT_EQ(Load(stream, file), QV_S_OK);
+    std::vector<int32_t> widths;
+    for (uint32_t i = 0; i < stream.GetRootCount(); ++i)
+      widths.push_back(dynamic_cast<CImage&>(*stream.GetRoot(i)).QVImage.width);
+    return widths;
+  };
+  FolderWatch watch(folder);
+  EXPECT_EQ(pictures(), (std::vector{2, 2, 2, 0}));
+  EXPECT_EQ(watch.Listings(), 1);
+  Bytes wider;
+  ASSERT_EQ(EncodeImageData(MakePicture(PF_BGR8, 5, 1, {}), IFF_PNG, 100, 0, wider), QV_S_OK);
+  Write("picture2.png", wider);  // the exact name goes first
+  Write("PICTURE4.png", wider);
+  EXPECT_EQ(pictures(), (std::vector{2, 5, 2, 5}));
+}
+
+TEST_F(LinkedImage, ForWhichMemoryIsShortFailsTheLoad) {
+  Bytes large;
+  ASSERT_EQ(EncodeImageData(MakePicture(PF_BGR8, 1000, 1000, {}), IFF_TGA, 100, 0, large), QV_S_OK);
+  const Bytes file = MakeFile({}, {}, {}, Linked(Write("large.tga", large)));
+  const auto loadWithLittleMemory = [&] {
+    LimitMemory();
+    CStream stream;
+    return Load(stream, file);
+  };
+  EXPECT_EXIT(_exit(loadWithLittleMemory() == QV_E_OUTOFMEMORY), testing::ExitedWithCode(1), "^$");
 }
 
 TEST_F(LinkedImage, IsNotSharedOnceItWasAssignedTo) {

@@ -1,7 +1,12 @@
 #pragma once
 
+#include <sys/resource.h>
+#include <unistd.h>
+
 #include <algorithm>
 #include <cstdint>
+#include <cstdlib>
+#include <fstream>
 #include <vector>
 
 #include "engine/image/pixel_access.h"
@@ -32,6 +37,20 @@ std::vector<Channel> ChannelsOf(const CPixelBuffer& buffer) {
       channels.push_back(GetChannel<Channel>(buffer.Row(y), i));
   }
   return channels;
+}
+
+// For a test in a process of its own: too little memory for the image library.
+inline void LimitMemory() {
+  rlim_t pages = 0;
+  std::ifstream("/proc/self/statm") >> pages;
+  const rlimit limit{pages * getpagesize() + (6 << 20), RLIM_INFINITY};
+  if (setrlimit(RLIMIT_AS, &limit) != 0) abort();
+}
+
+// The same before the library starts: what it may have in memory, as a mapping and on the disk.
+inline void LimitImageLibrary(const char* bytes) {
+  for (const char* name : {"MAGICK_MEMORY_LIMIT", "MAGICK_MAP_LIMIT", "MAGICK_DISK_LIMIT"})
+    setenv(name, bytes, 1);
 }
 
 }  // namespace QV::Testing

@@ -295,10 +295,10 @@ TEST(ImageCodec, RefusesHugePicturesBeforeItMakesRoom) {
   jpeg[94] = jpeg[95] = jpeg[96] = jpeg[97] = std::byte{0xFE};  // 65,278 x 65,278
   const Bytes hdr = ByteWriter().Text("FORMAT=32-bit_rle_rgbe\n\n-Y 99999 +X 99999\n").bytes;
   CPixelBuffer buffer;
-  EXPECT_EQ(DecodeImageData(buffer, IFF_PNG, png), QV_E_OUTOFMEMORY);
-  EXPECT_EQ(DecodeImageData(buffer, IFF_GIF, gif), QV_E_OUTOFMEMORY);
-  EXPECT_EQ(DecodeImageData(buffer, IFF_JPG, jpeg), QV_E_OUTOFMEMORY);
-  EXPECT_EQ(DecodeImageData(buffer, IFF_HDR, hdr), QV_E_OUTOFMEMORY);
+  EXPECT_EQ(DecodeImageData(buffer, IFF_PNG, png), QV_E_FAIL);
+  EXPECT_EQ(DecodeImageData(buffer, IFF_GIF, gif), QV_E_FAIL);
+  EXPECT_EQ(DecodeImageData(buffer, IFF_JPG, jpeg), QV_E_INVALIDARG);
+  EXPECT_EQ(DecodeImageData(buffer, IFF_HDR, hdr), QV_E_INVALIDARG);
   EXPECT_FALSE(PixelBufferHasData(buffer));
 }
 
