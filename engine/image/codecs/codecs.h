@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <span>
 #include <vector>
 
@@ -44,6 +45,10 @@ Result DecodeMagickImage(CPixelBuffer& buffer, EImageFileFormat format, std::spa
 Result EncodeMagickImage(const CPixelBuffer& buffer, EImageFileFormat format, int quality,
                          std::vector<std::byte>& bytes);
 
+// Makes each frame of a GIF file a file of its own. A failure ends it.
+using TakeFile = std::function<Result(std::span<const std::byte> file)>;
+Result SplitGif(std::span<const std::byte> data, const TakeFile& take);
+
 // The offsets of the bytes that label the first picture's profiles as such.
 std::vector<size_t> FindGifProfiles(std::span<const std::byte> data);
 std::vector<size_t> FindTiffProfiles(std::span<const std::byte> data);
@@ -54,7 +59,13 @@ std::vector<std::byte> MakeBareTga(std::span<const std::byte> data);
 // Adds what the library takes beyond the picture itself.
 void AddCostOfMagick(EImageFileFormat format, std::span<const std::byte> data, PictureHeader& header);
 
-// Whether the library's limits allow such sides, and such a picture in memory.
+// The colours that show a picture best: blue, green and red of each. Empty after a failure.
+std::vector<uint8_t> ChooseColours(const CPixelBuffer& picture, size_t count);
+
+// BGRA8 or BGR8, for pictures that the library can't hold.
+Result EncodeGifImage(const CPixelBuffer& buffer, std::vector<std::byte>& bytes);
+
+// Whether the library's limits allow such a picture at all, and in memory.
 bool MagickTakes(int64_t width, int64_t height);
 bool MagickHolds(int64_t width, int64_t height);
 

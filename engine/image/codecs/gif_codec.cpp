@@ -87,6 +87,43 @@ bool ReadRows(GifFileType* gif, const CPixelBuffer& canvas) {
 
 }  // namespace
 
+Result SplitGif(std::span<const std::byte> data, const TakeFile& take) {
+  const auto byteAt = [&](size_t offset) { return ValueAt<uint8_t>(data, offset); };
+  const auto coloursAt = [&](size_t flags) { return byteAt(flags) & 0x80 ? 6 << (byteAt(flags) & 7) : 0; };
+  const auto part = [&](size_t from, size_t to) { return data.subspan(from, to - from); };
+  const size_t start = std::min<size_t>(13 + coloursAt(10), data.size());
+  constexpr size_t CONTROL_BYTES = 8;
+  std::span<const std::byte> control;  // of the last frame that has one: it holds for those without
+  std::vector<std::byte> file;
+  const auto append = [&](std::span<const std::byte> bytes) {
+    file.insert(file.end(), bytes.begin(), bytes.end());
+  };
+  append(part(0, start));
+  Result result = QV_E_FILEIO;  // without a frame
+  for (size_t at = start; at < data.size() && byteAt(at) != ';';) {
+    const size_t block = at;
+    const uint8_t kind = byteAt(at++);
+    if (kind == ',') at += 10 + coloursAt(at + 8);
+    if (kind == '!') ++at;
+    if (kind == ',' || kind == '!') {
+      while (byteAt(at) != 0) at += 1 + byteAt(at);
+      at = std::min(at + 1, data.size());
+    }
+    append(part(block, at));
+    const bool isControl = kind == '!' && byteAt(block + 1) == GRAPHICS_EXT_FUNC_CODE;
+    if (isControl && at - block == CONTROL_BYTES) control = part(block, at);
+    if (kind != ',') continue;
+    if (at < data.size()) file.push_back(std::byte{';'});
+    result = take(file);
+    if (result.Failed()) return result;
+    file.clear();
+    append(part(0, start));
+    append(control);
+    if (!control.empty()) file[start + 3] &= std::byte{0xFE};  // except for its transparency
+  }
+  return result;
+}
+
 Result ReadGifHeader(std::span<const std::byte> data, PictureHeader& header) {
   const std::unique_ptr<GifFileType, CloseGif> gif(DGifOpen(&data, ReadBytes, nullptr));
   bool emptyExtension = false;

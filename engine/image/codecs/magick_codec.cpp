@@ -1,7 +1,6 @@
 #include "engine/image/codecs/magick_codec.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstring>
 #include <iterator>
 #include <memory>
@@ -147,7 +146,9 @@ Result ReadImages(EImageFileFormat format, std::span<const std::byte> data, Fram
   // TGA pictures mostly lie upside down, and the library leaves them so.
   if (images && format == IFF_TGA)
     images.reset(AutoOrientImage(images.get(), images->orientation, errors.get()));
-  return images ? QV_S_OK : lacksRoom() ? QV_E_OUTOFMEMORY : QV_E_FILEIO;
+  if (images) return QV_S_OK;
+  const bool isAllowed = sized && MagickTakes(header.width, header.height);  // then the machine is at fault
+  return isAllowed && lacksRoom() ? QV_E_OUTOFMEMORY : QV_E_FILEIO;
 }
 
 // For a PNG file the library would trust the lengths in it, and inflate all that it holds.
@@ -205,32 +206,32 @@ Images CreateMagickImage(const ImageInfo* info, const CPixelBuffer& buffer, Exce
   return image;
 }
 
-// A GIF file holds its pixels in one sequence, whatever the rows: the library gets them in rows that it
-// takes, and the file gets the true sides afterwards. What fills the last row is never read.
-Result EncodeFoldedGif(const CPixelBuffer& buffer, int quality, std::vector<std::byte>& bytes) {
-  if (std::max(buffer.width, buffer.height) > UINT16_MAX) return QV_E_FAIL;
-  const int64_t pixels = int64_t{buffer.width} * buffer.height;
-  const auto width = static_cast<int64_t>(std::ceil(std::sqrt(pixels)));
-  const int64_t height = (pixels + width - 1) / width;
-  if (!MagickTakes(width, height)) return QV_E_FAIL;
-  CPixelBuffer folded;
-  if (const Result result = AllocatePicture(folded, width, height, buffer.format); result.Failed())
-    return result;
-  const int32_t rowBytes = buffer.width * buffer.bytesPerPixel;
-  uint8_t* end = folded.data;
-  for (int32_t y = 0; y < buffer.height; ++y) end = std::copy_n(buffer.Row(y), rowBytes, end);
-  for (; end != folded.Row(folded.height); ++end) *end = end[-buffer.bytesPerPixel];
-  if (const Result result = EncodeMagickImage(folded, IFF_GIF, quality, bytes); result.Failed())
-    return result;
+// Beyond that the library reduces a picture's colours on the disk, which takes minutes.
+bool ReducesInMemory(const CPixelBuffer& buffer) {
+  constexpr int64_t PIXEL_BYTES = 4 * sizeof(Quantum);
+  return MagickTakes(buffer.width, buffer.height) &&
+         MagickSizeType(buffer.width * PIXEL_BYTES * buffer.height) < GetMagickResourceLimit(MemoryResource);
+}
 
-  const auto byteAt = [&](size_t offset) { return ValueAt<uint8_t>(bytes, offset); };
-  size_t picture = 13 + (byteAt(10) & 0x80 ? 6 << (byteAt(10) & 7) : 0);  // behind the colours
-  for (; byteAt(picture) == '!'; ++picture) {                             // and the extensions
-    for (picture += 2; byteAt(picture) != 0;) picture += 1 + byteAt(picture);
+Result AddFrames(EImageFileFormat format, std::span<const std::byte> data, const AddAnimationFrame& add) {
+  Pictures pictures;
+  if (const Result result = ReadImages(format, data, Frames::All, pictures); result.Failed()) return result;
+  size_t index = 0;
+  for (Image* image = pictures.images.get(); image; image = GetNextImageInList(image)) {
+    const auto& background = image->background_color;
+    int32_t dispose;  // files hold values that the library's enumeration lacks
+    std::memcpy(&dispose, &image->dispose, sizeof(dispose));
+    CPixelBuffer* buffer = add({.dispose = dispose,
+                                .delay = static_cast<int32_t>(image->delay),
+                                .x = static_cast<int32_t>(image->page.x),
+                                .y = static_cast<int32_t>(image->page.y),
+                                .blue = ScaleQuantumToChar(background.blue),
+                                .green = ScaleQuantumToChar(background.green),
+                                .red = ScaleQuantumToChar(background.red)});
+    if (!buffer) return QV_E_OUTOFMEMORY;
+    if (const Result copied = CopyPixels(*buffer, *image, pictures.RowsRead(index++)); copied.Failed())
+      return copied;
   }
-  if (byteAt(picture) != ',' || picture + 9 > bytes.size()) return QV_E_FAIL;
-  const uint16_t sides[] = {static_cast<uint16_t>(buffer.width), static_cast<uint16_t>(buffer.height)};
-  for (const size_t offset : {size_t{6}, picture + 5}) std::memcpy(&bytes[offset], sides, sizeof(sides));
   return QV_S_OK;
 }
 
@@ -241,7 +242,8 @@ bool MagickTakes(int64_t width, int64_t height) {
   StartLibrary();
   return std::max(width, height) <= USUAL_SIDE &&
          MagickSizeType(width) <= GetMagickResourceLimit(WidthResource) &&
-         MagickSizeType(height) <= GetMagickResourceLimit(HeightResource);
+         MagickSizeType(height) <= GetMagickResourceLimit(HeightResource) &&
+         MagickSizeType(width * height * MAGICK_PIXEL_BYTES / 2) <= GetMagickResourceLimit(DiskResource);
 }
 
 bool MagickHolds(int64_t width, int64_t height) {
@@ -274,27 +276,27 @@ Result DecodeAnimation(EImageFileFormat format, std::span<const std::byte> data,
     CPixelBuffer* buffer = add({});
     return buffer ? DecodeMagickImage(*buffer, format, data) : QV_E_OUTOFMEMORY;
   }
-  Pictures pictures;
-  if (const Result result = ReadImages(format, data, Frames::All, pictures); result.Failed()) return result;
-  size_t index = 0;
-  for (Image* image = pictures.images.get(); image; image = GetNextImageInList(image)) {
-    const auto& background = image->background_color;
-    int32_t dispose;  // files hold values that the library's enumeration lacks
-    std::memcpy(&dispose, &image->dispose, sizeof(dispose));
-    CPixelBuffer* buffer = add({.dispose = dispose,
-                                .delay = static_cast<int32_t>(image->delay),
-                                .x = static_cast<int32_t>(image->page.x),
-                                .y = static_cast<int32_t>(image->page.y),
-                                .blue = ScaleQuantumToChar(background.blue),
-                                .green = ScaleQuantumToChar(background.green),
-                                .red = ScaleQuantumToChar(background.red)});
-    if (!buffer) return QV_E_OUTOFMEMORY;
-    if (const Result copied = CopyPixels(*buffer, *image, pictures.RowsRead(index++)); copied.Failed())
-      return copied;
-  }
-  return QV_S_OK;
+  if (format != IFF_GIF) return AddFrames(format, data, add);
+  // One after the other: the library would keep them all in several times their size.
+  return SplitGif(data, [&](std::span<const std::byte> frame) { return AddFrames(format, frame, add); });
 } catch (const std::bad_alloc&) {
   return QV_E_OUTOFMEMORY;
+}
+
+std::vector<uint8_t> ChooseColours(const CPixelBuffer& picture, size_t count) {
+  const Info info = MakeInfo(IFF_GIF, int64_t{picture.width} * picture.height, 0);
+  const Errors errors(AcquireExceptionInfo());
+  const std::unique_ptr<QuantizeInfo, Release<DestroyQuantizeInfo>> quantize(AcquireQuantizeInfo(info.get()));
+  quantize->number_colors = count;
+  quantize->dither = MagickFalse;
+  const Images image = CreateMagickImage(info.get(), picture, errors.get());
+  if (!image || !Magick::Call(QuantizeImage, errors.get(), quantize.get(), image.get())) return {};
+  const Images chosen(UniqueImageColors(image.get(), errors.get()));
+  if (!chosen) return {};
+  std::vector<uint8_t> colours(3 * chosen->columns);
+  const bool exported = ExportImagePixels(chosen.get(), 0, 0, chosen->columns, 1, "BGR", CharPixel,
+                                          colours.data(), errors.get());
+  return exported ? colours : std::vector<uint8_t>();
 }
 
 Result EncodeMagickImage(const CPixelBuffer& buffer, EImageFileFormat format, int quality,
@@ -302,8 +304,7 @@ Result EncodeMagickImage(const CPixelBuffer& buffer, EImageFileFormat format, in
   const PixelMap map(buffer);
   if (map.Failed()) return map.GetResult();
   if (format == IFF_TGA && !MagickHolds(buffer.width, buffer.height)) return EncodePlainTga(buffer, bytes);
-  if (format == IFF_GIF && !MagickTakes(buffer.width, buffer.height))
-    return EncodeFoldedGif(buffer, quality, bytes);
+  if (format == IFF_GIF && !ReducesInMemory(buffer)) return EncodeGifImage(buffer, bytes);
   const Info info = MakeInfo(format, int64_t{buffer.width} * buffer.height, buffer.PixelBytes());
   if (!*info->magick) return QV_E_OUTOFMEMORY;  // as for every file that the library doesn't give
   if (quality >= 0) info->quality = static_cast<size_t>(quality);
@@ -315,7 +316,8 @@ Result EncodeMagickImage(const CPixelBuffer& buffer, EImageFileFormat format, in
   size_t length = 0;
   const std::unique_ptr<void, Release<RelinquishMagickMemory>> blob(
       ImageToBlob(info.get(), image.get(), &length, errors.get()));
-  return blob && AppendBytes(bytes, blob.get(), length) ? QV_S_OK : QV_E_OUTOFMEMORY;
+  const bool whole = blob && errors->severity < ErrorException;
+  return whole && AppendBytes(bytes, blob.get(), length) ? QV_S_OK : QV_E_OUTOFMEMORY;
 }
 
 }  // namespace QV

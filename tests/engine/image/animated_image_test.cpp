@@ -152,6 +152,22 @@ TEST_F(AnimatedImage, IsReadAnewOnceAFrameHasChanged) {
   EXPECT_NE(LoadRoot<CAnmImage>(file), second);
 }
 
+TEST_F(AnimatedImage, OfAnyLengthLoadsWithinTheLibrarysLimits) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  const auto countFrames = [&] {
+    LimitImageLibrary("200000");  // for two frames
+    Bytes frame, film;
+    if (EncodeImageData(MakePicture(PF_BGR8, 100, 100, {}), IFF_GIF, 100, 0, frame).Failed()) return 0;
+    const auto picture = std::ranges::find(frame, std::byte{','});
+    film.assign(frame.begin(), picture);
+    for (int i = 0; i < 20; ++i) film.insert(film.end(), picture, frame.end() - 1);
+    const auto animation = MakeObject<CAnmImage>();
+    const Result result = animation->LoadAnimatedFramesFromMemory(IFF_GIF, film, PS_HEAP);
+    return result.Ok() ? static_cast<int>(animation->Frames.size()) : 0;
+  };
+  EXPECT_EXIT(_exit(countFrames()), testing::ExitedWithCode(20), "");
+}
+
 TEST_F(AnimatedImage, ForWhichMemoryIsShortFailsTheLoad) {
   const Bytes file = MakeFile({}, {}, {}, Linked(path));
   const auto loadWithLittleMemory = [&] {

@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <charconv>
+#include <cstdlib>
 #include <random>
 #include <string_view>
 
@@ -264,6 +266,41 @@ TEST(ImageCodec, GivesAnAnimationsFrames) {
   EXPECT_EQ(buffers[1]->width, 1);
   EXPECT_EQ(DecodeAnimation(IFF_GIF, file, [](const AnimationFrame&) { return nullptr; }), QV_E_OUTOFMEMORY);
   EXPECT_EQ(DecodeAnimation(IFF_UNKNOWN, std::span(file).subspan(1), add), QV_E_FILEIO);
+}
+
+TEST(ImageCodec, EncodesAGifThatTheLibraryCantHold) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  constexpr int32_t SIDE = 1024, AREA = 32;
+  CPixelBuffer picture = MakePicture(PF_BGRA8, SIDE, SIDE, {});
+  for (int32_t i = 0; i < SIDE * SIDE; ++i) {
+    const int32_t colour[] = {i % SIDE / 4, i / SIDE / 4, 99, i == 0 ? 0 : 255};
+    std::ranges::copy(colour, picture.data + 4 * i);
+  }
+  const std::u16string path = GetTemporaryPath() + u"engine_image_test large.gif";
+  const auto encode = [&] {
+    LimitImageLibrary("8000000");
+    Bytes file;
+    return EncodeImageData(picture, IFF_GIF, 100, 0, file).Ok() && WriteWholeFile(path, file).Ok();
+  };
+  ASSERT_EXIT(_exit(encode()), testing::ExitedWithCode(1), "");
+
+  Bytes file;
+  CPixelBuffer frame;
+  ASSERT_EQ(ReadWholeFile(path, file), QV_S_OK);
+  DeleteFileByPath(path);
+  ASSERT_EQ(DecodeAnimation(IFF_GIF, file, [&](const AnimationFrame&) { return &frame; }), QV_S_OK);
+  ASSERT_EQ(frame.format, PF_BGRA8);
+  EXPECT_EQ(frame.data[3], 0);
+  for (int32_t y = 4 * AREA; y < SIDE - 4 * AREA; y += AREA) {
+    for (int32_t x = 4 * AREA; x < SIDE - 4 * AREA; x += AREA) {
+      std::array<int, 3> change{};
+      for (int32_t i = 0; i < AREA * AREA * 3; ++i) {
+        const ptrdiff_t at = (y + i / 3 / AREA) * frame.stride + 4 * (x + i / 3 % AREA) + i % 3;
+        change[i % 3] += frame.data[at] - picture.data[at];
+      }
+      for (const int sum : change) EXPECT_LE(std::abs(sum), AREA * AREA) << x << " " << y;  // keeps its shade
+    }
+  }
 }
 
 // A picture of 64 x 64 whose rows differ.
