@@ -53,8 +53,8 @@ CFileIo::~CFileIo() {
 }
 
 Result CFileIo::OpenForReading(std::u16string_view name) {
-  if (!FileExists(name)) return QV_E_FILENOTFOUND;
-  return Open(name, File::OpenForReading(FindNativePath(name)), false);
+  const std::string found = FileFinder().Find(name);
+  return found.empty() ? QV_E_FILENOTFOUND : Open(name, File::OpenForReading(found), false);
 }
 
 Result CFileIo::OpenForWriting(std::u16string_view name) {

@@ -1,6 +1,7 @@
 #include "engine/scene/video/video.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "base/files.h"
 #include "base/path.h"
@@ -8,6 +9,23 @@
 #include "engine/core/record.h"
 
 namespace QV {
+
+template <typename Exists>
+void CVideo::FindFile(std::u16string_view searchDirectory, Exists exists) {
+  std::u16string relative = ApRelativePath;
+  for (char16_t& c : relative) {
+    if (c >= u'A' && c <= u'Z') c += u'a' - u'A';
+  }
+  std::vector places{VideoPath, VideoSearchPath, relative};
+  const std::u16string fileName = GetPathFileName(VideoPath);
+  if (!searchDirectory.empty() && !fileName.empty()) {
+    for (const std::u16string& name : {VideoPath, fileName})
+      places.push_back(std::u16string(searchDirectory) + u'/' + name);
+  }
+  const auto found = std::ranges::find_if(places, exists);
+  LostVideo = found == places.end();
+  if (!LostVideo) VideoSearchPath = *found;
+}
 
 void CVideo::Transfer(Record& record) {
   CTamor::Transfer(record);
@@ -27,8 +45,9 @@ void CVideo::Transfer(Record& record) {
   if (record.Since(1, 2)) record.Text(ApRelativePath);
   else if (record.Reading()) ApRelativePath = VideoPath;
   if (!record.Reading()) return;
-  if (record.OpensLinkedFiles()) ResolveVideoPath(record.SearchDirectory());
-  else LostVideo = true;
+  LostVideo = true;
+  const auto exists = [&record](const std::u16string& path) { return !record.FindFile(path).empty(); };
+  if (record.OpensLinkedFiles()) FindFile(record.SearchDirectory(), exists);
 }
 
 // Before version 1.03 in percent.
@@ -63,26 +82,7 @@ Result CVideo::AssignTo(CBase* target, ReleaseList& released) {
 }
 
 void CVideo::ResolveVideoPath(std::u16string_view searchDirectory) {
-  const std::u16string found = FindFile(searchDirectory);
-  LostVideo = found.empty();
-  if (!LostVideo) VideoSearchPath = found;
-}
-
-std::u16string CVideo::FindFile(std::u16string_view searchDirectory) const {
-  std::u16string relative = ApRelativePath;
-  for (char16_t& c : relative) {
-    if (c >= u'A' && c <= u'Z') c += u'a' - u'A';
-  }
-  for (const std::u16string& path : {VideoPath, VideoSearchPath, relative}) {
-    if (FileExists(path)) return path;
-  }
-  const std::u16string fileName = GetPathFileName(VideoPath);
-  if (searchDirectory.empty() || fileName.empty()) return {};
-  for (const std::u16string& name : {VideoPath, fileName}) {
-    std::u16string path = std::u16string(searchDirectory) + u'/' + name;
-    if (FileExists(path)) return path;
-  }
-  return {};
+  FindFile(searchDirectory, FileExists);
 }
 
 }  // namespace QV

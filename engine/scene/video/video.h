@@ -36,7 +36,8 @@ class CVideo : public Stored<CVideo, CTamor, "CVideo", 1, 6> {
 
  private:
   void TransferVolume(Record& record);
-  std::u16string FindFile(std::u16string_view searchDirectory) const;
+  template <typename Exists>
+  void FindFile(std::u16string_view searchDirectory, Exists exists);
 };
 
 }  // namespace QV
