@@ -1,7 +1,9 @@
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <cstring>
 #include <memory>
 #include <span>
 #include <string>
@@ -12,6 +14,16 @@
 #include "platform/file.h"
 
 namespace QV {
+
+// What a file has at an offset; bytes beyond its end count as 0.
+template <typename T>
+T ValueAt(std::span<const std::byte> data, uint64_t offset) {
+  T value{};
+  if (offset < data.size())
+    std::memcpy(static_cast<void*>(&value), &data[offset],
+                std::min<size_t>(sizeof value, data.size() - offset));
+  return value;
+}
 
 // Where a stream reads its bytes from and writes them to.
 class CIoBuffer {

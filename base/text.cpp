@@ -34,8 +34,4 @@ std::string NumberToNarrowString(uint32_t value) {
   return std::to_string(value);
 }
 
-std::u16string NumberToWideString(uint32_t value) {
-  return NarrowToWideString(std::to_string(value));
-}
-
 }  // namespace QV

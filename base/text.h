@@ -1,5 +1,6 @@
 #pragma once
 
+#include <concepts>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -23,6 +24,9 @@ inline std::u16string ToWideString(std::u16string_view text) {
 std::string ToLowerNarrowString(std::string_view text);
 
 std::string NumberToNarrowString(uint32_t value);
-std::u16string NumberToWideString(uint32_t value);
+template <std::integral T>
+std::u16string NumberToWideString(T value) {
+  return NarrowToWideString(std::to_string(value));
+}
 
 }  // namespace QV

@@ -26,14 +26,6 @@ struct CAudioTiming {
 // that holds it, and both speed and pitch make them pass faster.
 class CAudioCueBase : public Stored<CAudioCueBase, CTamor, "CAudioCueBase", 2, 3> {
  public:
-  // A list that an assignment carries over, but that a copy starts without.
-  template <typename T>
-  struct EnvelopeList : std::vector<T> {
-    EnvelopeList() = default;
-    EnvelopeList(const EnvelopeList&) : std::vector<T>() {}
-    EnvelopeList& operator=(const EnvelopeList&) = default;
-  };
-
   Time StartTime = 0;
   Time BeginTime = 0;
   Time EndTime = 0;
@@ -47,8 +39,8 @@ class CAudioCueBase : public Stored<CAudioCueBase, CTamor, "CAudioCueBase", 2, 3
   float Priority = 0;
   Personal<bool> DirtyTime;  // kept for the host
   Unassigned<CLink<CAudioCueBase>> MasterCue;
-  EnvelopeList<Time> VolumeTimes;   // in rising order; the envelope isn't stored
-  EnvelopeList<float> VolumeDatas;  // a volume for each
+  Uncopied<std::vector<Time>> VolumeTimes;   // in rising order; the envelope isn't stored
+  Uncopied<std::vector<float>> VolumeDatas;  // a volume for each
 
   void Transfer(Record& record) override;
   void ForEachPart(Parts& parts) override;

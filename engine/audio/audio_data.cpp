@@ -62,11 +62,11 @@ void CAudioData::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"BlockAlign", &Format.BlockAlign);
   visitor.Member(u"BitsPerSample", &Format.BitsPerSample);
   visitor.Close();
-  visitor.TextMember(u"DataSize", NumberToWideString(static_cast<uint32_t>(samples.size())));
+  visitor.TextMember(u"DataSize", NumberToWideString(samples.size()));
   visitor.Member(u"Static", &Static);
   visitor.EnumMember(u"EmbedFormat", EmbedFormat, formats);
   visitor.Member(u"EnableEmbed", &EnableEmbed);
-  visitor.TextMember(u"EmbedSize", NumberToWideString(static_cast<uint32_t>(embedded.Size())));
+  visitor.TextMember(u"EmbedSize", NumberToWideString(embedded.Size()));
   visitor.TextMember(u"lMMFID", NumberToWideString(embedded.Handle()));
   visitor.Close();
   CTamor::DescribeMembers(visitor);

@@ -2,7 +2,8 @@
 
 #include <algorithm>
 #include <array>
-#include <cstring>
+
+#include "base/byte_source.h"
 
 namespace QV {
 namespace {
@@ -23,18 +24,10 @@ constexpr uint32_t OPEN_ENDED_SIZE = 0x7FFF0000;
 constexpr uint16_t WAVE_FORMAT_EXTENSIBLE = 0xFFFE;
 constexpr size_t SUBFORMAT_OFFSET = 24;
 
-template <typename T>
-T ReadOrZeros(std::span<const std::byte> bytes, size_t offset) {
-  T value{};
-  if (offset < bytes.size())
-    std::memcpy(static_cast<void*>(&value), &bytes[offset], std::min(sizeof value, bytes.size() - offset));
-  return value;
-}
-
 WaveFormat ReadFormatChunk(std::span<const std::byte> chunk) {
-  auto format = ReadOrZeros<WaveFormat>(chunk, 0);
+  auto format = ValueAt<WaveFormat>(chunk, 0);
   const bool extensible = format.FormatTag == WAVE_FORMAT_EXTENSIBLE;
-  if (extensible && ReadOrZeros<uint32_t>(chunk, SUBFORMAT_OFFSET) == WAVE_FORMAT_PCM)
+  if (extensible && ValueAt<uint32_t>(chunk, SUBFORMAT_OFFSET) == WAVE_FORMAT_PCM)
     format.FormatTag = WAVE_FORMAT_PCM;
   return format;
 }
@@ -42,10 +35,10 @@ WaveFormat ReadFormatChunk(std::span<const std::byte> chunk) {
 }  // namespace
 
 std::optional<WaveChunks> FindWaveChunks(std::span<const std::byte> file) {
-  if (ReadOrZeros<FourCC>(file, 0) != RIFF || ReadOrZeros<FourCC>(file, 8) != WAVE) return {};
+  if (ValueAt<FourCC>(file, 0) != RIFF || ValueAt<FourCC>(file, 8) != WAVE) return {};
   std::optional<std::span<const std::byte>> format, data;
   for (size_t place = 12; place + sizeof(ChunkHeader) <= file.size() && !(format && data);) {
-    const auto [name, size] = ReadOrZeros<ChunkHeader>(file, place);
+    const auto [name, size] = ValueAt<ChunkHeader>(file, place);
     const auto rest = file.subspan(place + sizeof(ChunkHeader));
     if (size > rest.size()) {
       if (name == DATA_CHUNK && size >= OPEN_ENDED_SIZE) data = rest;

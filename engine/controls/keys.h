@@ -13,7 +13,7 @@
 
 #include "engine/core/animation/control.h"
 #include "engine/core/animation/key_search.h"
-#include "engine/core/animation/time_key.h"
+#include "engine/core/animation/stored_key.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/record.h"
 

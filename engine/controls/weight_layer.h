@@ -29,23 +29,13 @@ void DescribeTracks(CMemberVisitor& visitor, KeyTracks<Key>& tracks) {
   }
 }
 
-// A key that is nothing but a weight. Each control has a class of its own, whose identifier follows from the
-// name given here.
-template <FixedString Name, int InitialWeight = 1>
-struct CChannelWeightKey : CTransitionKey {
-  static constexpr ClassInfo Info{"CWeightKey", &CTransitionKey::Info, 1, 0, ClassIdFromName(Name.text)};
+// A key that is nothing but a weight. Each control has a class of its own.
+template <FixedString Control, int InitialWeight = 1>
+struct CChannelWeightKey
+    : StoredKey<CChannelWeightKey<Control, InitialWeight>, CTransitionKey, Control, "CWeightKey"> {
   float Weight = InitialWeight;
 
-  void Transfer(Record& record) {
-    CTransitionKey::Transfer(record);
-    record.KeyLevel(Info);
-    record.Value(Weight);
-  }
-  void DescribeMembers(CMemberVisitor& visitor) {
-    CTimeKey::DescribeMembers(visitor);
-    visitor.Member(u"Weight", &Weight);
-    CTransitionKey::DescribeMembers(visitor);
-  }
+  static void ForEachField(auto visit) { visit(u"Weight", &CChannelWeightKey::Weight); }
 };
 
 // A list control that blends its channels by weights that are keyed for each channel. The tracks are stored

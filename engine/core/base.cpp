@@ -76,8 +76,8 @@ void CBase::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"Modified", &Modified);
   visitor.Member(u"Marked", &Marked);
   visitor.Member(u"Name", &Name);
-  visitor.TextMember(u"References", ToWideString(std::to_string(references)));
-  visitor.TextMember(u"KestID", ToWideString(std::to_string(KestID)));
+  visitor.TextMember(u"References", NumberToWideString(references));
+  visitor.TextMember(u"KestID", NumberToWideString(KestID));
   visitor.Close();
 }
 

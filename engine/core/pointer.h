@@ -169,31 +169,57 @@ struct Personal {
   operator const T&() const { return value; }
 };
 
-// A member that a copy gets, but that an object keeps when another one is assigned to it.
+// A number that others can derive from.
 template <typename T>
-struct Unassigned : T {
-  using T::T;
-  using T::operator=;
-  Unassigned() = default;
-  Unassigned(const Unassigned&) = default;
-  Unassigned& operator=(const Unassigned&) { return *this; }
-};
+struct Scalar {
+  T value{};
 
-template <typename T>
-requires std::is_scalar_v<T>
-struct Unassigned<T> {
-  T value;
-
-  Unassigned(T value) : value(value) {}
-  Unassigned(const Unassigned&) = default;
-  Unassigned& operator=(const Unassigned&) { return *this; }
-  Unassigned& operator=(T other) {
+  Scalar() = default;
+  Scalar(T value) : value(value) {}
+  Scalar& operator=(T other) {
     value = other;
     return *this;
   }
 
   operator T&() { return value; }
   operator T() const { return value; }
+};
+template <typename T>
+using ValueBase = std::conditional_t<std::is_scalar_v<T>, Scalar<T>, T>;
+
+// A member that a copy gets, but that an object keeps when another one is assigned to it.
+template <typename T>
+struct Unassigned : ValueBase<T> {
+  using Base = ValueBase<T>;
+  using Base::Base;
+  using Base::operator=;
+  Unassigned() = default;
+  Unassigned(const Unassigned&) = default;
+  Unassigned& operator=(const Unassigned&) { return *this; }
+};
+
+// The other way round: an assignment carries it over, but a copy starts anew.
+template <typename T, auto... Initial>
+struct Uncopied : ValueBase<T> {
+  using Base = ValueBase<T>;
+  using Base::operator=;
+  Uncopied() : Base(Initial...) {}
+  Uncopied(const T& value) : Base(value) {}
+  Uncopied(const Uncopied&) : Uncopied() {}
+  Uncopied& operator=(const Uncopied&) = default;
+};
+
+// It starts anew in a copy, and in an object that another one is assigned to.
+template <typename T, auto... Initial>
+struct Renewed : Uncopied<T, Initial...> {
+  using Uncopied<T, Initial...>::Uncopied;
+  using Uncopied<T, Initial...>::operator=;
+  Renewed() = default;
+  Renewed(const Renewed&) = default;
+  Renewed& operator=(const Renewed&) {
+    ValueBase<T>::operator=(ValueBase<T>(Initial...));
+    return *this;
+  }
 };
 
 }  // namespace QV

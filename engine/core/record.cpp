@@ -137,6 +137,13 @@ void Record::FloatTime(Time& time) {
   if (Reading()) time = OLDER_REVISION && std::isfinite(stored) ? static_cast<Time>(stored) : ToTime(stored);
 }
 
+void Record::MaskValue(int32_t& mask, int32_t major, int32_t minor) {
+  if (Since(major, minor)) return Value(mask);
+  bool flag = mask != 0;
+  Value(flag);
+  if (Reading()) mask = flag ? -1 : 0;
+}
+
 void Record::Times(std::vector<Time>& times, int32_t major, int32_t minor) {
   if (Since(major, minor)) Array(times);
   else List(times, sizeof(float), [this](Time& time) { FloatTime(time); });

@@ -6,7 +6,6 @@
 #include <cstdint>
 #include <cstring>
 #include <functional>
-#include <span>
 #include <string>
 #include <string_view>
 #include <type_traits>
@@ -184,6 +183,9 @@ class Record {
     else FloatTime(time);
   }
   void Times(std::vector<Time>& times, int32_t major, int32_t minor);
+
+  // A mask that was a flag before the given version: all of it or nothing.
+  void MaskValue(int32_t& mask, int32_t major, int32_t minor);
 
   // The number of elements: what is read is checked against the bytes that are left, at `bytes` for each.
   // With 0 there may be no bytes behind it: see Deferred, or ask MayAllocate.

@@ -12,13 +12,7 @@ void CGroupTriMesh::Transfer(Record& record) {
   record.Value(Layer);
   if (record.Since(1, 1)) record.Value(ClipDepth);
   if (record.Since(1, 2)) record.Value(FacingCamera);
-  if (record.Since(1, 4)) {
-    record.Value(LayerMaskOwner);
-  } else if (record.Since(1, 3)) {
-    bool owned = LayerMaskOwner != 0;
-    record.Value(owned);
-    if (record.Reading()) LayerMaskOwner = owned ? -1 : 0;
-  }
+  if (record.Since(1, 3)) record.MaskValue(LayerMaskOwner, 1, 4);
   if (record.Since(1, 3)) record.Value(ShowContour);
   if (record.Reading()) RtLayer = Layer;
 }
@@ -33,6 +27,13 @@ void CGroupTriMesh::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"ShowContour", &ShowContour);
   visitor.Close();
   CTriMesh::DescribeMembers(visitor);
+}
+
+void CGroupTriMesh::ShareWith(const CSpatial& original) {
+  const auto& mesh = static_cast<const CGroupTriMesh&>(original);
+  GeometryDataList = mesh.GeometryDataList;
+  GeometryData = mesh.GeometryData;
+  Modified = true;
 }
 
 Result CGroupTriMesh::ApplyControls(Time time) {

@@ -17,6 +17,7 @@ class CGroupTriMesh : public Stored<CGroupTriMesh, CTriMesh, "CGroupTriMesh", 1,
 
   void Transfer(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
+  void ShareWith(const CSpatial& original) override;  // its geometry
   Result ApplyControls(Time time) override;
 };
 

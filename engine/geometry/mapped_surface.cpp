@@ -23,8 +23,8 @@ Result CMappedSurface::ApplyControls(Time time) {
 }
 
 Result CMappedSurface::UpdateWorldXYZ() {
-  for (CVector3<float>& point : WorldXYZ) point = Vec3TransformCoord(point, WorldMatrix);
-  WorldXYZUpdated = true;
+  WorldXYZUpdated = false;
+  MoveToWorld();
   return QV_S_OK;
 }
 

@@ -149,7 +149,7 @@ Result CPath::Update(int32_t first) try {
   LineNormal.clear();
   if (IsDraped()) Drape();
   LocalBound.SetFromPoints(LineXYZ);
-  DataUpdated.value = true;
+  DataUpdated = true;
   CtrlDir.clear();
   for (const int32_t sample : CtrlAtLength) {
     CtrlDir.push_back(WayAround(Length[static_cast<size_t>(sample)]));

@@ -13,18 +13,6 @@ namespace QV {
 // on the terrain only after a call.
 class CPath : public Stored<CPath, CSpatial, "CPath", 1, 3>, public CPathCurve {
  public:
-  // Set for those who draw the path when its samples are new. Those of a copy are.
-  struct ChangeFlag {
-    bool value = false;
-
-    ChangeFlag() = default;
-    ChangeFlag(const ChangeFlag&) : value(true) {}
-    ChangeFlag& operator=(const ChangeFlag&) {
-      value = true;
-      return *this;
-    }
-  };
-
   // The ground for the paths that are projected to it; none at first.
   static inline CTerrainHeightProvider* TerrainProvider = nullptr;
 
@@ -38,7 +26,7 @@ class CPath : public Stored<CPath, CSpatial, "CPath", 1, 3>, public CPathCurve {
   std::vector<CVector3<float>> CtrlDir;    // the direction at each control point that the curve runs through
   std::vector<CQuaternion> LineNormal;     // on terrain, how the ground tilts at each sample
   CBound LocalBound;
-  ChangeFlag DataUpdated;
+  Renewed<bool, true> DataUpdated = false;  // for those who draw the path: its samples are new
 
   std::vector<CMatrix4> CtrlWorldMatrix;  // computed by ApplyControls, for each entry of CtrlLocal
 

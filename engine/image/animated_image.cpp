@@ -56,13 +56,13 @@ void CAnmImage::LoadLinked(Record& record) {
 }
 
 void CAnmImage::MarkAsRead() {
-  cached.set = true;
+  cached = true;
   for (CFrame& frame : Frames) frame.Image->MarkAsRead();
 }
 
 bool CAnmImage::IsAsRead() const {
   const auto isAsRead = [](const CFrame& frame) { return frame.Image && frame.Image->IsAsRead(); };
-  return cached.set && !Modified && std::ranges::all_of(Frames, isAsRead);
+  return cached && !Modified && std::ranges::all_of(Frames, isAsRead);
 }
 
 // Where it is named, else in the content's folder. There a path from elsewhere counts with its last part
@@ -118,7 +118,7 @@ Result CAnmImage::AddFrame(CImage* image, int32_t dispose, int32_t delay, int32_
                            uint8_t green, uint8_t red) {
   if (!image) return QV_E_INVALIDARG;
   Frames.push_back({dispose, delay, {x, y}, blue, green, red, 0, image});
-  cached.set = false;
+  cached = false;
   return QV_S_OK;
 }
 

@@ -53,7 +53,7 @@ class CAnmImage : public Stored<CAnmImage, CBase, "CAnmImage", 2, 1> {
   void LoadLinked(Record& record);
   LinkedFile FindLinkedFile(const Record& record) const;
 
-  CacheMark cached;
+  Renewed<bool> cached;  // as an image
 };
 
 }  // namespace QV

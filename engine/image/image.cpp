@@ -190,7 +190,7 @@ Result CImage::DecodeEmbeddedData(EImageFileFormat format, std::span<const std::
 Result CImage::PixelsChanged(Result result) {
   if (result.Ok()) {
     Embedded.Clear();
-    cached.set = false;
+    cached = false;
     Modified = true;
   }
   return result;

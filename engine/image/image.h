@@ -79,8 +79,8 @@ class CImage : public Stored<CImage, CBase, "CImage", 2, 5> {
   friend class CAnmImage;
   friend class LinkedFileCache<CImage>;
 
-  void MarkAsRead() { cached.set = true; }
-  bool IsAsRead() const { return cached.set && !Modified; }
+  void MarkAsRead() { cached = true; }
+  bool IsAsRead() const { return cached && !Modified; }
 
   void TransferEmbedded(Record& record);
   Result DecodeWithin(LoadAllowance& allowance);
@@ -91,7 +91,7 @@ class CImage : public Stored<CImage, CBase, "CImage", 2, 5> {
   LinkedFile FindLinkedFile(const Record& record) const;
   Result PixelsChanged(Result result);
 
-  CacheMark cached;
+  Renewed<bool> cached;  // while the object is what was read from its linked file
 };
 
 }  // namespace QV

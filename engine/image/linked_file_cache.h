@@ -16,19 +16,6 @@ struct LinkedFile {
   std::u16string place;  // as the system spells it; empty when nothing is there
 };
 
-// Set while an object is what the cache has read from its file. A copy isn't, nor is an object that was
-// assigned to.
-struct CacheMark {
-  bool set = false;
-
-  CacheMark() = default;
-  CacheMark(const CacheMark&) {}
-  CacheMark& operator=(const CacheMark&) {
-    set = false;
-    return *this;
-  }
-};
-
 // Finds the living object that was read from a file before, as long as neither of the two has changed since.
 template <typename T>
 class LinkedFileCache {

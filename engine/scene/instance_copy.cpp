@@ -1,8 +1,5 @@
 #include "engine/scene/instance_copy.h"
 
-#include "engine/core/spatial/tri_mesh.h"
-#include "engine/scene/shapes/group_shape.h"
-
 namespace QV {
 
 Result MakeInstanceCopy(const CSpatial& source, CPointer<CSpatial>& copy) {
@@ -14,16 +11,8 @@ Result MakeInstanceCopy(const CSpatial& source, CPointer<CSpatial>& copy) {
   ReleaseList clones;  // some of them go when their owners share others
   for (const auto& [original, made] : map) clones.emplace_back(made);
   for (const auto& [original, made] : map) {
-    const std::string_view name = original->GetClassInfo().name;
-    if (name == "CGroupTriMesh") {
-      const auto& from = static_cast<const CTriMesh&>(*original);
-      auto& to = static_cast<CTriMesh&>(*made);
-      to.GeometryDataList = from.GeometryDataList;
-      to.GeometryData = from.GeometryData;
-      to.Modified = true;
-    } else if (name == CGroupShape::Info.name) {
-      static_cast<CGroupShape&>(*made).Shapes = static_cast<const CGroupShape&>(*original).Shapes;
-    }
+    if (auto* spatial = dynamic_cast<CSpatial*>(made))
+      spatial->ShareWith(static_cast<const CSpatial&>(*original));
   }
   copy = static_cast<CSpatial*>(clone.Get());
   return QV_S_OK;

@@ -26,8 +26,8 @@ void CTree::CopyFields(const CTree& other) {
   SizeVariance = other.SizeVariance;
   SubObjects = other.SubObjects;
   model = other.model;
-  prepared.clear();
-  SaveSize = 0;
+  prepared = other.prepared;
+  SaveSize = other.SaveSize;
 }
 
 void CTree::Transfer(Record& record) {
@@ -52,7 +52,7 @@ void CTree::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"Size", &Size);
   visitor.Member(u"SizeVariance", &SizeVariance);
   visitor.Member(u"Box", &model.Box());
-  visitor.Member(u"SaveSize", &SaveSize);
+  visitor.Member(u"SaveSize", &SaveSize.value);
   visitor.Close();
   CTamor::DescribeMembers(visitor);
 }

@@ -17,7 +17,7 @@ class CTree : public Stored<CTree, CTamor, "CTree", 2, 1> {
   float Size = -1;   // where either is negative, the model's own hold
   float SizeVariance = -1;
   std::array<CPointer<CBase>, 10> SubObjects;  // whatever a host keeps with the tree
-  uint32_t SaveSize = 0;                       // of the model that was last prepared
+  Renewed<uint32_t> SaveSize;                  // of the model that was last prepared
 
   CTree() = default;
   CTree(const CTree& other);
@@ -41,7 +41,7 @@ class CTree : public Stored<CTree, CTamor, "CTree", 2, 1> {
   void CopyFields(const CTree& other);
 
   TreeModel model;
-  std::vector<std::byte> prepared;
+  Renewed<std::vector<std::byte>> prepared;
 };
 
 }  // namespace QV

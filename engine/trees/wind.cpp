@@ -9,7 +9,7 @@ void CWind::Transfer(Record& record) {
   CTamor::Transfer(record);
   record.Level(Info);
   if (record.Reading()) Read(record);
-  else record.Text(prepared.value);
+  else record.Text(prepared);
 }
 
 void CWind::Read(Record& record) {
@@ -32,19 +32,10 @@ void CWind::DescribeMembers(CMemberVisitor& visitor) {
   CTamor::DescribeMembers(visitor);
 }
 
-Result CWind::AssignTo(CBase* target, ReleaseList& released) {
-  const Result result = Stored::AssignTo(target, released);
-  if (result.Failed()) return result;
-  auto& wind = static_cast<CWind&>(*target);
-  wind.prepared.value.clear();
-  wind.SaveSize = 0;
-  return result;
-}
-
 Result CWind::PrepareSave(CProgress*) {
   prepared = Definition.Save();
-  SaveSize = static_cast<uint32_t>(prepared.value.size());
-  return prepared.value.empty() ? QV_E_OUTOFMEMORY : QV_S_OK;
+  SaveSize = static_cast<uint32_t>(prepared.size());
+  return prepared.empty() ? QV_E_OUTOFMEMORY : QV_S_OK;
 }
 
 }  // namespace QV

@@ -14,17 +14,16 @@ class CWind : public Stored<CWind, CTamor, "CWind", 2, 0> {
   Sylvrane::CSylvraneWind Definition;
   std::vector<float> RockAngles;  // one for each leaf angle, like the next; zero after a load
   std::vector<float> RustleAngles;
-  Personal<uint32_t> SaveSize;  // of the text that was last prepared
+  Renewed<uint32_t> SaveSize;  // of the text that was last prepared
 
   void Transfer(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
-  Result AssignTo(CBase* target, ReleaseList& released) override;
   Result PrepareSave(CProgress*) override;
 
  private:
   void Read(Record& record);
 
-  Personal<std::string> prepared;
+  Renewed<std::string> prepared;
 };
 
 }  // namespace QV

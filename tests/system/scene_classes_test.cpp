@@ -5,6 +5,7 @@
 #include "engine/core/class_factory.h"
 #include "plugins/repacker/engine_classes.h"
 #include "samples/scene/sample_scene.h"
+#include "tests/engine/core/copies.h"
 #include "tests/system/host.h"
 #include "tests/system/playing.h"
 
@@ -73,12 +74,9 @@ TEST_F(WholeScene, PlaysAlikeWhenClonedAndTheOriginalIsGone) {
   // The clone of an old particle clip goes on playing the original's particles.
   for (CNode* root : {scene.Get(), original.Get()})
     ASSERT_TRUE(root->RemoveChild(static_cast<CSpatial*>(root->FindByName({.Name = u"Smoke"}))).Ok());
-  PointerMap map;
-  CPointer<CBase> clone;
-  ASSERT_EQ(original->CloneWithMap(clone, map), QV_S_OK);
-  ASSERT_TRUE(CBase::RemapReferencesInTree(clone, map).Ok());
+  const auto clone = CloneOf(*original);
   original = nullptr;
-  EXPECT_EQ(Differences(*scene, Play(*scene), Play(dynamic_cast<CNode&>(*clone)), SAVING_TOLERANCE), "");
+  EXPECT_EQ(Differences(*scene, Play(*scene), Play(*clone), SAVING_TOLERANCE), "");
 }
 
 TEST_F(WholeScene, IsSavedAgainAsItWasLoaded) {

@@ -21,13 +21,6 @@ inline Bytes ReadFile(const std::string& path) {
   return ReadWholeFile(Utf8ToWide(path), bytes).Ok() ? bytes : Bytes();
 }
 
-template <typename T>
-T ValueAt(std::span<const std::byte> bytes, size_t place) {
-  T value;
-  std::memcpy(&value, &bytes[place], sizeof value);
-  return value;
-}
-
 // What has its length in front.
 inline std::span<const std::byte> TakeCounted(std::span<const std::byte>& bytes) {
   const auto taken = bytes.subspan(4, ValueAt<uint32_t>(bytes, 0));

@@ -5,7 +5,7 @@
 
 #include "engine/core/animation/control.h"
 #include "engine/core/animation/key_search.h"
-#include "engine/core/animation/time_key.h"
+#include "engine/core/animation/stored_key.h"
 
 namespace QV {
 
@@ -13,9 +13,8 @@ namespace QV {
 class CDataDescriptionControl
     : public Stored<CDataDescriptionControl, CControl, "CDataDescriptionControl", 1, 0> {
  public:
-  struct CDescriptionKey : CTimeKey {
-    static constexpr ClassInfo Info{"CDescriptionKey", &CTimeKey::Info, 1, 0,
-                                    ClassIdFromName("CDataDescriptionControlCDescriptionKey")};
+  struct CDescriptionKey
+      : StoredKey<CDescriptionKey, CTimeKey, "CDataDescriptionControl", "CDescriptionKey"> {
     std::u16string ID;
     std::u16string Description;
 

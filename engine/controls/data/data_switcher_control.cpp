@@ -6,17 +6,6 @@
 
 namespace QV {
 
-void CDataSwitcherControl::CChannelKey::Transfer(Record& record) {
-  CTimeKey::Transfer(record);
-  record.KeyLevel(Info);
-  record.Value(Channel);
-}
-
-void CDataSwitcherControl::CChannelKey::DescribeMembers(CMemberVisitor& visitor) {
-  CTimeKey::DescribeMembers(visitor);
-  visitor.Member(u"Channel", &Channel);
-}
-
 void CDataSwitcherControl::Transfer(Record& record) {
   CDataControl::Transfer(record);
   record.Level(Info);

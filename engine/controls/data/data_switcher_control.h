@@ -4,7 +4,7 @@
 
 #include "engine/controls/layer.h"
 #include "engine/core/animation/data_control.h"
-#include "engine/core/animation/time_key.h"
+#include "engine/core/animation/stored_key.h"
 
 namespace QV {
 
@@ -13,13 +13,10 @@ namespace QV {
 class CDataSwitcherControl
     : public Stored<CDataSwitcherControl, CLayer<CDataControl>, "CDataSwitcherControl", 1, 1> {
  public:
-  struct CChannelKey : CTimeKey {
-    static constexpr ClassInfo Info{"CChannelKey", &CTimeKey::Info, 1, 0,
-                                    ClassIdFromName("CDataSwitcherControlCChannelKey")};
+  struct CChannelKey : StoredKey<CChannelKey, CTimeKey, "CDataSwitcherControl", "CChannelKey"> {
     int32_t Channel = 0;
 
-    void Transfer(Record& record);
-    void DescribeMembers(CMemberVisitor& visitor);
+    static void ForEachField(auto visit) { visit(u"Channel", &CChannelKey::Channel); }
   };
 
   std::vector<CChannelKey> Keys;  // in the order of their times

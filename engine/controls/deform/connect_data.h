@@ -13,15 +13,6 @@ class CConnectData : public Stored<CConnectData, CTamor, "CConnectData", 2, 2> {
  public:
   using Indices = std::vector<uint32_t>;
 
-  // The time at which a mesh waits for the other one. A copy waits for nothing.
-  struct WaitingTime {
-    Time value = TIME_ENDLESS;
-
-    WaitingTime() = default;
-    WaitingTime(const WaitingTime&) {}
-    WaitingTime& operator=(const WaitingTime&) = default;
-  };
-
   CLink<CTriMesh> Mesh0;
   CLink<CTriMesh> Mesh1;
   Indices XYZIDs0;                  // a position for each point of the seam
@@ -29,8 +20,8 @@ class CConnectData : public Stored<CConnectData, CTamor, "CConnectData", 2, 2> {
   std::vector<Indices> NormalIDs0;  // the normals of each point
   std::vector<Indices> NormalIDs1;
   bool ConnectDirectly = false;  // Mesh0 takes the positions of Mesh1, whose list runs the other way
-  WaitingTime TimeState0;
-  WaitingTime TimeState1;
+  Uncopied<Time, TIME_ENDLESS> TimeState0;  // at which a mesh waits for the other one
+  Uncopied<Time, TIME_ENDLESS> TimeState1;
 
   void Transfer(Record& record) override;
   void ForEachPart(Parts& parts) override;
@@ -41,7 +32,7 @@ class CConnectData : public Stored<CConnectData, CTamor, "CConnectData", 2, 2> {
   // have all that the lists name.
   Result ApplyControls(Time time) override;
 
-  void ResetTimeStates() { TimeState0 = TimeState1 = {}; }
+  void ResetTimeStates() { TimeState0 = TimeState1 = TIME_ENDLESS; }
 
  protected:
   Result ResolveOwnNames(NameFinder& finder) override;

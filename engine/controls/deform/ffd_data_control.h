@@ -4,16 +4,14 @@
 
 #include "engine/controls/deform/ffd_data.h"
 #include "engine/core/animation/key_search.h"
-#include "engine/core/animation/time_key.h"
+#include "engine/core/animation/stored_key.h"
 
 namespace QV {
 
 // Moves the points of a lattice from key to key. The result stays here, for a layer control to take it.
 class CFFDDataControl : public Stored<CFFDDataControl, CDataControl, "CFFDDataControl", 1, 0> {
  public:
-  struct CFFDKey : CTransitionKey {
-    static constexpr ClassInfo Info{"CFFDKey", &CTransitionKey::Info, 1, 0,
-                                    ClassIdFromName("CFFDDataControlCFFDKey")};
+  struct CFFDKey : StoredKey<CFFDKey, CTransitionKey, "CFFDDataControl", "CFFDKey"> {
     ControlPoints Points;
 
     void Transfer(Record& record);

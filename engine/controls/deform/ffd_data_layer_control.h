@@ -5,7 +5,7 @@
 
 namespace QV {
 
-using CFFDLayerWeightKey = CChannelWeightKey<"CFFDDataLayerControlCWeightKey">;
+using CFFDLayerWeightKey = CChannelWeightKey<"CFFDDataLayerControl">;
 
 // Adds up the first four points of its channels by their weights, and writes them into its lattice.
 class CFFDDataLayerControl

@@ -7,44 +7,6 @@
 
 namespace QV {
 
-void CMaterialAttributeControl::CMtrlLightKey::Transfer(Record& record) {
-  CTransitionKey::Transfer(record);
-  record.KeyLevel(Info);
-  record.Value(Ambient);
-  record.Value(Diffuse);
-  record.Value(Specular);
-  record.Value(Shininess);
-  record.Value(ShineStrength);
-  record.Value(SelfIllum);
-}
-
-void CMaterialAttributeControl::CMtrlLightKey::DescribeMembers(CMemberVisitor& visitor) {
-  CTimeKey::DescribeMembers(visitor);
-  visitor.ColorMember(u"Ambient", Ambient);
-  visitor.ColorMember(u"Diffuse", Diffuse);
-  visitor.ColorMember(u"Specular", Specular);
-  visitor.Member(u"Shininess", &Shininess);
-  visitor.Member(u"ShineStrength", &ShineStrength);
-  visitor.Member(u"SelfIllum", &SelfIllum);
-  CTransitionKey::DescribeMembers(visitor);
-}
-
-void CMaterialAttributeControl::CMtrlSelfKey::Transfer(Record& record) {
-  CTransitionKey::Transfer(record);
-  record.KeyLevel(Info);
-  record.Value(Opacity);
-  record.Value(Opfall);
-  record.Value(SoftThresh);
-}
-
-void CMaterialAttributeControl::CMtrlSelfKey::DescribeMembers(CMemberVisitor& visitor) {
-  CTimeKey::DescribeMembers(visitor);
-  visitor.Member(u"Opacity", &Opacity);
-  visitor.Member(u"Opfall", &Opfall);
-  visitor.Member(u"SoftThresh", &SoftThresh);
-  CTransitionKey::DescribeMembers(visitor);
-}
-
 void CMaterialAttributeControl::CMtrlTextureKey::Transfer(Record& record) {
   CTransitionKey::Transfer(record);
   record.KeyLevel(Info);

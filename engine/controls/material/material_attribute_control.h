@@ -12,9 +12,8 @@ namespace QV {
 class CMaterialAttributeControl
     : public Stored<CMaterialAttributeControl, CMaterialDataControl, "CMaterialAttributeControl", 2, 3> {
  public:
-  struct CMtrlLightKey : CTransitionKey {
-    static constexpr ClassInfo Info{"CMtrlLightKey", &CTransitionKey::Info, 1, 0,
-                                    ClassIdFromName("CMaterialAttributeControlCMtrlLightKey")};
+  struct CMtrlLightKey
+      : StoredKey<CMtrlLightKey, CTransitionKey, "CMaterialAttributeControl", "CMtrlLightKey"> {
     CVector3<float> Ambient = RGB_WHITE;
     CVector3<float> Diffuse = RGB_WHITE;
     CVector3<float> Specular = RGB_WHITE;
@@ -22,24 +21,30 @@ class CMaterialAttributeControl
     float ShineStrength = 0;
     float SelfIllum = 0;
 
-    void Transfer(Record& record);
-    void DescribeMembers(CMemberVisitor& visitor);
+    static void ForEachField(auto visit) {
+      visit(u"Ambient", &CMtrlLightKey::Ambient, &CMemberVisitor::ColorMember);
+      visit(u"Diffuse", &CMtrlLightKey::Diffuse, &CMemberVisitor::ColorMember);
+      visit(u"Specular", &CMtrlLightKey::Specular, &CMemberVisitor::ColorMember);
+      visit(u"Shininess", &CMtrlLightKey::Shininess);
+      visit(u"ShineStrength", &CMtrlLightKey::ShineStrength);
+      visit(u"SelfIllum", &CMtrlLightKey::SelfIllum);
+    }
   };
 
-  struct CMtrlSelfKey : CTransitionKey {
-    static constexpr ClassInfo Info{"CMtrlSelfKey", &CTransitionKey::Info, 1, 0,
-                                    ClassIdFromName("CMaterialAttributeControlCMtrlSelfKey")};
+  struct CMtrlSelfKey : StoredKey<CMtrlSelfKey, CTransitionKey, "CMaterialAttributeControl", "CMtrlSelfKey"> {
     float Opacity = 0;
     float Opfall = 0;
     float SoftThresh = 0;
 
-    void Transfer(Record& record);
-    void DescribeMembers(CMemberVisitor& visitor);
+    static void ForEachField(auto visit) {
+      visit(u"Opacity", &CMtrlSelfKey::Opacity);
+      visit(u"Opfall", &CMtrlSelfKey::Opfall);
+      visit(u"SoftThresh", &CMtrlSelfKey::SoftThresh);
+    }
   };
 
-  struct CMtrlTextureKey : CTransitionKey {
-    static constexpr ClassInfo Info{"CMtrlTextureKey", &CTransitionKey::Info, 1, 0,
-                                    ClassIdFromName("CMaterialAttributeControlCMtrlTextureKey")};
+  struct CMtrlTextureKey
+      : StoredKey<CMtrlTextureKey, CTransitionKey, "CMaterialAttributeControl", "CMtrlTextureKey"> {
     TextureWeights Weights{};
 
     void Transfer(Record& record);

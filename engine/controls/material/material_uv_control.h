@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "engine/core/animation/data_control.h"
-#include "engine/core/animation/time_key.h"
+#include "engine/core/animation/stored_key.h"
 #include "engine/scene/materials/standard_material.h"
 
 namespace QV {
@@ -13,9 +13,7 @@ namespace QV {
 class CMaterialUVControl : public Stored<CMaterialUVControl, CDataControl, "CMaterialUVControl", 2, 5> {
  public:
   // A key of TT_STEP holds its values up to the next one, besides being stepped to.
-  struct CMtrlUvKey : CTransitionKey {
-    static constexpr ClassInfo Info{"CMtrlUvKey", &CTransitionKey::Info, 1, 1,
-                                    ClassIdFromName("CMaterialUVControlCMtrlUvKey")};
+  struct CMtrlUvKey : StoredKey<CMtrlUvKey, CTransitionKey, "CMaterialUVControl", "CMtrlUvKey", 1, 1> {
     CVector2 Translate;
     CVector2 Scale = VECTOR2_ONE;
     float Rotate = 0;

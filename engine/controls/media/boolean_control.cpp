@@ -6,17 +6,6 @@
 
 namespace QV {
 
-void CBooleanControl::CBoolKey::Transfer(Record& record) {
-  CTimeKey::Transfer(record);
-  record.KeyLevel(Info);
-  record.Value(Boolean);
-}
-
-void CBooleanControl::CBoolKey::DescribeMembers(CMemberVisitor& visitor) {
-  CTimeKey::DescribeMembers(visitor);
-  visitor.Member(u"Boolean", &Boolean);
-}
-
 void CBooleanControl::Transfer(Record& record) {
   CDataControl::Transfer(record);
   record.Level(Info);

@@ -10,13 +10,10 @@ namespace QV {
 // Switches a spatial object on and off.
 class CBooleanControl : public Stored<CBooleanControl, CDataControl, "CBooleanControl", 2, 4> {
  public:
-  struct CBoolKey : CTimeKey {
-    static constexpr ClassInfo Info{"CBoolKey", &CTimeKey::Info, 1, 0,
-                                    ClassIdFromName("CBooleanControlCBoolKey")};
+  struct CBoolKey : StoredKey<CBoolKey, CTimeKey, "CBooleanControl", "CBoolKey"> {
     bool Boolean = false;
 
-    void Transfer(Record& record);
-    void DescribeMembers(CMemberVisitor& visitor);
+    static void ForEachField(auto visit) { visit(u"Boolean", &CBoolKey::Boolean); }
   };
 
   std::vector<CBoolKey> Keys;    // in the order of their times

@@ -54,40 +54,6 @@ void CCameraControl::CDofKey::DescribeMembers(CMemberVisitor& visitor) {
   CTransitionKey::DescribeMembers(visitor);
 }
 
-void CCameraControl::CFovKey::Transfer(Record& record) {
-  CTransitionKey::Transfer(record);
-  record.KeyLevel(Info);
-  record.Value(FrustumFov);
-}
-
-void CCameraControl::CFovKey::DescribeMembers(CMemberVisitor& visitor) {
-  CTimeKey::DescribeMembers(visitor);
-  visitor.Member(u"FrustumFov", &FrustumFov);
-  CTransitionKey::DescribeMembers(visitor);
-}
-
-void CCameraControl::CCameraViewVolKey::Transfer(Record& record) {
-  CTransitionKey::Transfer(record);
-  record.KeyLevel(Info);
-  TransferValues(record);
-}
-
-void CCameraControl::CCameraViewVolKey::TransferValues(Record& record) {
-  record.Value(VolumeLeft);
-  record.Value(VolumeRight);
-  record.Value(VolumeTop);
-  record.Value(VolumeBottom);
-}
-
-void CCameraControl::CCameraViewVolKey::DescribeMembers(CMemberVisitor& visitor) {
-  CTimeKey::DescribeMembers(visitor);
-  visitor.Member(u"VolumeLeft", &VolumeLeft);
-  visitor.Member(u"VolumeRight", &VolumeRight);
-  visitor.Member(u"VolumeTop", &VolumeTop);
-  visitor.Member(u"VolumeBottom", &VolumeBottom);
-  CTransitionKey::DescribeMembers(visitor);
-}
-
 void CCameraControl::Transfer(Record& record) {
   CCameraDataControl::Transfer(record);
   record.Level(Info);
@@ -118,7 +84,7 @@ void CCameraControl::TransferRecords(Record& record) {
   KeyColumns volume(record, ViewVolKeys);
   volume.Times(2, 4);
   volume.Records(20, [&record](CCameraViewVolKey& key) {
-    key.TransferValues(record);
+    key.TransferFields(record);
     record.Value(key.TransitionType);
   });
 }

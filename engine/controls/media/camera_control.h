@@ -36,9 +36,7 @@ class CCameraDataControl
 // the camera has it. Only the view volume follows the Frequency, and is written as it is evaluated.
 class CCameraControl : public Stored<CCameraControl, CCameraDataControl, "CCameraControl", 2, 4> {
  public:
-  struct CDofKey : CTransitionKey {
-    static constexpr ClassInfo Info{"CDofKey", &CTransitionKey::Info, 1, 0,
-                                    ClassIdFromName("CCameraControlCDofKey")};
+  struct CDofKey : StoredKey<CDofKey, CTransitionKey, "CCameraControl", "CDofKey"> {
     float FocalDistance = 0;
     float FocalRange = 0;
     float Blurness = 0;
@@ -48,26 +46,25 @@ class CCameraControl : public Stored<CCameraControl, CCameraDataControl, "CCamer
     void DescribeMembers(CMemberVisitor& visitor);
   };
 
-  struct CFovKey : CTransitionKey {
-    static constexpr ClassInfo Info{"CFovKey", &CTransitionKey::Info, 1, 0,
-                                    ClassIdFromName("CCameraControlCFovKey")};
+  struct CFovKey : StoredKey<CFovKey, CTransitionKey, "CCameraControl", "CFovKey"> {
     float FrustumFov = 0;
 
-    void Transfer(Record& record);
-    void DescribeMembers(CMemberVisitor& visitor);
+    static void ForEachField(auto visit) { visit(u"FrustumFov", &CFovKey::FrustumFov); }
   };
 
-  struct CCameraViewVolKey : CTransitionKey {
-    static constexpr ClassInfo Info{"CCameraViewVolKey", &CTransitionKey::Info, 1, 0,
-                                    ClassIdFromName("CCameraControlCCameraViewVolKey")};
+  struct CCameraViewVolKey
+      : StoredKey<CCameraViewVolKey, CTransitionKey, "CCameraControl", "CCameraViewVolKey"> {
     float VolumeLeft = 0;
     float VolumeRight = 0;
     float VolumeTop = 0;
     float VolumeBottom = 0;
 
-    void Transfer(Record& record);
-    void TransferValues(Record& record);
-    void DescribeMembers(CMemberVisitor& visitor);
+    static void ForEachField(auto visit) {
+      visit(u"VolumeLeft", &CCameraViewVolKey::VolumeLeft);
+      visit(u"VolumeRight", &CCameraViewVolKey::VolumeRight);
+      visit(u"VolumeTop", &CCameraViewVolKey::VolumeTop);
+      visit(u"VolumeBottom", &CCameraViewVolKey::VolumeBottom);
+    }
   };
 
   std::vector<CDofKey> DofKeys;  // all in the order of their times

@@ -13,29 +13,11 @@ void TransferEnvironmentKeys(Record& record, std::vector<Key>& keys, size_t byte
   if (record.Since(1, 1)) return record.Keys(keys);
   KeyColumns columns(record, keys);
   columns.Times(1, 1);
-  columns.Records(bytes, [&record](Key& key) { key.TransferValues(record); });
+  columns.Records(bytes, [&record](Key& key) { key.TransferFields(record); });
   columns.Value(&Key::TransitionType);
 }
 
 }  // namespace
-
-void CImageLightControl::CIblKey::Transfer(Record& record) {
-  CTransitionKey::Transfer(record);
-  record.KeyLevel(Info);
-  TransferValues(record);
-}
-
-void CImageLightControl::CIblKey::TransferValues(Record& record) {
-  record.Value(Active);
-  record.Value(Strength);
-}
-
-void CImageLightControl::CIblKey::DescribeMembers(CMemberVisitor& visitor) {
-  CTimeKey::DescribeMembers(visitor);
-  visitor.Member(u"Active", &Active);
-  visitor.Member(u"Strength", &Strength);
-  CTransitionKey::DescribeMembers(visitor);
-}
 
 void CImageLightControl::Transfer(Record& record) {
   CDataControl::Transfer(record);
@@ -57,38 +39,6 @@ Result CImageLightControl::ApplyControls(Time time) {
     light->Strength = keys.Between(&CIblKey::Strength, keys.Eased());
   }
   return QV_S_OK;
-}
-
-void CHDRControl::CHdrKey::Transfer(Record& record) {
-  CTransitionKey::Transfer(record);
-  record.KeyLevel(Info);
-  TransferValues(record);
-}
-
-void CHDRControl::CHdrKey::TransferValues(Record& record) {
-  record.Value(HDREnable);
-  record.Value(BrightThreshold);
-  record.Value(BloomScale);
-  record.Value(ToneEnable);
-  record.Value(GaussianScalar);
-  record.Value(Exposure);
-  record.Value(AdaptSpeed);
-  record.Value(GlareType);
-  record.Value(GlareScale);
-}
-
-void CHDRControl::CHdrKey::DescribeMembers(CMemberVisitor& visitor) {
-  CTimeKey::DescribeMembers(visitor);
-  visitor.Member(u"HDREnable", &HDREnable);
-  visitor.Member(u"BrightThreshold", &BrightThreshold);
-  visitor.Member(u"BloomScale", &BloomScale);
-  visitor.Member(u"ToneEnable", &ToneEnable);
-  visitor.Member(u"GaussianScalar", &GaussianScalar);
-  visitor.Member(u"Exposure", &Exposure);
-  visitor.Member(u"AdaptSpeed", &AdaptSpeed);
-  visitor.EnumMember(u"GlareType", GlareType, GLARE_TYPE_NAMES);
-  visitor.Member(u"GlareScale", &GlareScale);
-  CTransitionKey::DescribeMembers(visitor);
 }
 
 void CHDRControl::Transfer(Record& record) {

@@ -11,15 +11,14 @@ namespace QV {
 // Switches an image light on and off, and fades its strength.
 class CImageLightControl : public Stored<CImageLightControl, CDataControl, "CImageLightControl", 1, 1> {
  public:
-  struct CIblKey : CTransitionKey {
-    static constexpr ClassInfo Info{"CIblKey", &CTransitionKey::Info, 1, 0,
-                                    ClassIdFromName("CImageLightControlCIblKey")};
+  struct CIblKey : StoredKey<CIblKey, CTransitionKey, "CImageLightControl", "CIblKey"> {
     bool Active = false;
     float Strength = 0;
 
-    void Transfer(Record& record);
-    void TransferValues(Record& record);
-    void DescribeMembers(CMemberVisitor& visitor);
+    static void ForEachField(auto visit) {
+      visit(u"Active", &CIblKey::Active);
+      visit(u"Strength", &CIblKey::Strength);
+    }
   };
 
   std::vector<CIblKey> Keys;  // in the order of their times
@@ -36,9 +35,7 @@ class CImageLightControl : public Stored<CImageLightControl, CDataControl, "CIma
 // Animates the bloom, the tone mapping and the glare of a scene.
 class CHDRControl : public Stored<CHDRControl, CDataControl, "CHDRControl", 1, 1> {
  public:
-  struct CHdrKey : CTransitionKey {
-    static constexpr ClassInfo Info{"CHdrKey", &CTransitionKey::Info, 1, 0,
-                                    ClassIdFromName("CHDRControlCHdrKey")};
+  struct CHdrKey : StoredKey<CHdrKey, CTransitionKey, "CHDRControl", "CHdrKey"> {
     bool HDREnable = false;
     float BrightThreshold = 0;
     float BloomScale = 0;
@@ -49,9 +46,17 @@ class CHDRControl : public Stored<CHDRControl, CDataControl, "CHDRControl", 1, 1
     EGlareType GlareType = EGlareType::GT_Disable;
     float GlareScale = 0;
 
-    void Transfer(Record& record);
-    void TransferValues(Record& record);
-    void DescribeMembers(CMemberVisitor& visitor);
+    static void ForEachField(auto visit) {
+      visit(u"HDREnable", &CHdrKey::HDREnable);
+      visit(u"BrightThreshold", &CHdrKey::BrightThreshold);
+      visit(u"BloomScale", &CHdrKey::BloomScale);
+      visit(u"ToneEnable", &CHdrKey::ToneEnable);
+      visit(u"GaussianScalar", &CHdrKey::GaussianScalar);
+      visit(u"Exposure", &CHdrKey::Exposure);
+      visit(u"AdaptSpeed", &CHdrKey::AdaptSpeed);
+      visit(u"GlareType", &CHdrKey::GlareType, GLARE_TYPE_NAMES);
+      visit(u"GlareScale", &CHdrKey::GlareScale);
+    }
   };
 
   std::vector<CHdrKey> Keys;  // in the order of their times

@@ -23,33 +23,8 @@ void CLightDataControl::DescribeMembers(CMemberVisitor& visitor) {
   CDataControl::DescribeMembers(visitor);
 }
 
-void CLightControl::CColorKey::Transfer(Record& record) {
-  CTransitionKey::Transfer(record);
-  record.KeyLevel(Info);
-  record.Value(Color);
-}
-
-void CLightControl::CColorKey::DescribeMembers(CMemberVisitor& visitor) {
-  CTimeKey::DescribeMembers(visitor);
-  visitor.ColorMember(u"Color", Color);
-  CTransitionKey::DescribeMembers(visitor);
-}
-
-void CLightControl::CMultiplierKey::Transfer(Record& record) {
-  CTransitionKey::Transfer(record);
-  record.KeyLevel(Info);
-  record.Value(Multiplier);
-}
-
-void CLightControl::CMultiplierKey::DescribeMembers(CMemberVisitor& visitor) {
-  CTimeKey::DescribeMembers(visitor);
-  visitor.Member(u"Multiplier", &Multiplier);
-  CTransitionKey::DescribeMembers(visitor);
-}
-
-struct CLightControl::CColorKey_V23 : CTransitionKey {
-  static constexpr ClassInfo Info{"CColorKey_V23", &CTransitionKey::Info, 1, 1,
-                                  ClassIdFromName("CLightControlCColorKey_V23")};
+struct CLightControl::CColorKey_V23
+    : StoredKey<CColorKey_V23, CTransitionKey, "CLightControl", "CColorKey_V23", 1, 1> {
   CVector3<float> Color = RGB_WHITE;
   float Multiplier = 1;
 

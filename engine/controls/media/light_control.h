@@ -31,22 +31,16 @@ class CLightDataControl
 // it.
 class CLightControl : public Stored<CLightControl, CLightDataControl, "CLightControl", 2, 4> {
  public:
-  struct CColorKey : CTransitionKey {
-    static constexpr ClassInfo Info{"CColorKey", &CTransitionKey::Info, 1, 0,
-                                    ClassIdFromName("CLightControlCColorKey")};
+  struct CColorKey : StoredKey<CColorKey, CTransitionKey, "CLightControl", "CColorKey"> {
     CVector3<float> Color = RGB_WHITE;
 
-    void Transfer(Record& record);
-    void DescribeMembers(CMemberVisitor& visitor);
+    static void ForEachField(auto visit) { visit(u"Color", &CColorKey::Color, &CMemberVisitor::ColorMember); }
   };
 
-  struct CMultiplierKey : CTransitionKey {
-    static constexpr ClassInfo Info{"CMultiplierKey", &CTransitionKey::Info, 1, 0,
-                                    ClassIdFromName("CLightControlCMultiplierKey")};
+  struct CMultiplierKey : StoredKey<CMultiplierKey, CTransitionKey, "CLightControl", "CMultiplierKey"> {
     float Multiplier = 1;
 
-    void Transfer(Record& record);
-    void DescribeMembers(CMemberVisitor& visitor);
+    static void ForEachField(auto visit) { visit(u"Multiplier", &CMultiplierKey::Multiplier); }
   };
 
   std::vector<CColorKey> ColorKeys;  // both in the order of their times

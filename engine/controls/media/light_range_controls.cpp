@@ -16,18 +16,6 @@ void TransferRanges(const Record& record, KeyColumns<Key>& columns) {
 
 }  // namespace
 
-void CPointLightControl::CRangeKey::Transfer(Record& record) {
-  CTransitionKey::Transfer(record);
-  record.KeyLevel(Info);
-  record.Value(Range);
-}
-
-void CPointLightControl::CRangeKey::DescribeMembers(CMemberVisitor& visitor) {
-  CTimeKey::DescribeMembers(visitor);
-  visitor.Member(u"Range", &Range);
-  CTransitionKey::DescribeMembers(visitor);
-}
-
 void CPointLightControl::Transfer(Record& record) {
   CDataControl::Transfer(record);
   record.Level(Info);
@@ -86,20 +74,6 @@ void CSpotLightValues::WriteTo(CSpotLight& light) const {
   light.Falloff = FalloffPhiTheta.x;
   light.Phi = FalloffPhiTheta.y;
   light.Theta = FalloffPhiTheta.z;
-}
-
-void CSpotLightControl::CSpotLightKey::Transfer(Record& record) {
-  CTransitionKey::Transfer(record);
-  record.KeyLevel(Info);
-  record.Value(FalloffPhiTheta);
-  record.Value(Range);
-}
-
-void CSpotLightControl::CSpotLightKey::DescribeMembers(CMemberVisitor& visitor) {
-  CTimeKey::DescribeMembers(visitor);
-  visitor.Member(u"FalloffPhiTheta", &FalloffPhiTheta);
-  visitor.Member(u"Range", &Range);
-  CTransitionKey::DescribeMembers(visitor);
 }
 
 void CSpotLightControl::Transfer(Record& record) {

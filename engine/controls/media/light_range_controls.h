@@ -23,13 +23,10 @@ struct CPointLightValues {
 class CPointLightControl
     : public Stored<CPointLightControl, CValueControl<CPointLightValues>, "CPointLightControl", 2, 4> {
  public:
-  struct CRangeKey : CTransitionKey {
-    static constexpr ClassInfo Info{"CRangeKey", &CTransitionKey::Info, 1, 0,
-                                    ClassIdFromName("CPointLightControlCRangeKey")};
+  struct CRangeKey : StoredKey<CRangeKey, CTransitionKey, "CPointLightControl", "CRangeKey"> {
     float Range = 0;
 
-    void Transfer(Record& record);
-    void DescribeMembers(CMemberVisitor& visitor);
+    static void ForEachField(auto visit) { visit(u"Range", &CRangeKey::Range); }
   };
 
   std::vector<CRangeKey> Keys;  // in the order of their times
@@ -63,14 +60,14 @@ struct CSpotLightValues {
 class CSpotLightControl
     : public Stored<CSpotLightControl, CValueControl<CSpotLightValues>, "CSpotLightControl", 2, 3> {
  public:
-  struct CSpotLightKey : CTransitionKey {
-    static constexpr ClassInfo Info{"CSpotLightKey", &CTransitionKey::Info, 1, 0,
-                                    ClassIdFromName("CSpotLightControlCSpotLightKey")};
+  struct CSpotLightKey : StoredKey<CSpotLightKey, CTransitionKey, "CSpotLightControl", "CSpotLightKey"> {
     CVector3<float> FalloffPhiTheta;
     float Range = 0;
 
-    void Transfer(Record& record);
-    void DescribeMembers(CMemberVisitor& visitor);
+    static void ForEachField(auto visit) {
+      visit(u"FalloffPhiTheta", &CSpotLightKey::FalloffPhiTheta);
+      visit(u"Range", &CSpotLightKey::Range);
+    }
   };
 
   std::vector<CSpotLightKey> Keys;  // in the order of their times

@@ -116,18 +116,6 @@ void CVideoControl::CVideoStateKey::DescribeMembers(CMemberVisitor& visitor) {
   visitor.EnumMember(u"PlayStates", PlayState, std::span(PLAY_STATE_NAMES).first(3));
 }
 
-void CVideoControl::CVideoVolumeKey::Transfer(Record& record) {
-  CTransitionKey::Transfer(record);
-  record.KeyLevel(Info);
-  record.Value(Volume);
-}
-
-void CVideoControl::CVideoVolumeKey::DescribeMembers(CMemberVisitor& visitor) {
-  CTimeKey::DescribeMembers(visitor);
-  visitor.Member(u"Volume", &Volume);
-  CTransitionKey::DescribeMembers(visitor);
-}
-
 void CVideoControl::Transfer(Record& record) {
   CDataControl::Transfer(record);
   record.Level(Info);

@@ -12,9 +12,7 @@ namespace QV {
 // one waits on its first frame; one that is lost has no length.
 class CVideoTrackControl : public Stored<CVideoTrackControl, CDataControl, "CVideoTrackControl", 1, 3> {
  public:
-  struct CVideoClipKey : CTimeKey {
-    static constexpr ClassInfo Info{"CVideoClipKey", &CTimeKey::Info, 1, 1,
-                                    ClassIdFromName("CVideoTrackControlCVideoClipKey")};
+  struct CVideoClipKey : StoredKey<CVideoClipKey, CTimeKey, "CVideoTrackControl", "CVideoClipKey", 1, 1> {
     int32_t VideoID = -1;  // its index in the track
     uint32_t LoopCount = 1;
 
@@ -22,9 +20,8 @@ class CVideoTrackControl : public Stored<CVideoTrackControl, CDataControl, "CVid
     void DescribeMembers(CMemberVisitor& visitor);
   };
 
-  struct CTrackVolumeKey : CTransitionKey {
-    static constexpr ClassInfo Info{"CTrackVolumeKey", &CTransitionKey::Info, 1, 1,
-                                    ClassIdFromName("CVideoTrackControlCTrackVolumeKey")};
+  struct CTrackVolumeKey
+      : StoredKey<CTrackVolumeKey, CTransitionKey, "CVideoTrackControl", "CTrackVolumeKey", 1, 1> {
     float Volume = 1;
     bool Mute = false;
 
@@ -51,22 +48,17 @@ class CVideoTrackControl : public Stored<CVideoTrackControl, CDataControl, "CVid
 // Plays, pauses and stops a video, and fades its volume. What has no keys stays as the video has it.
 class CVideoControl : public Stored<CVideoControl, CDataControl, "CVideoControl", 1, 2> {
  public:
-  struct CVideoStateKey : CTimeKey {
-    static constexpr ClassInfo Info{"CVideoStateKey", &CTimeKey::Info, 1, 0,
-                                    ClassIdFromName("CVideoControlCVideoStateKey")};
+  struct CVideoStateKey : StoredKey<CVideoStateKey, CTimeKey, "CVideoControl", "CVideoStateKey"> {
     EPlayState PlayState = EPlayState::PS_Playing;
 
     void Transfer(Record& record);
     void DescribeMembers(CMemberVisitor& visitor);
   };
 
-  struct CVideoVolumeKey : CTransitionKey {
-    static constexpr ClassInfo Info{"CVideoVolumeKey", &CTransitionKey::Info, 1, 0,
-                                    ClassIdFromName("CVideoControlCVideoVolumeKey")};
+  struct CVideoVolumeKey : StoredKey<CVideoVolumeKey, CTransitionKey, "CVideoControl", "CVideoVolumeKey"> {
     float Volume = 0;
 
-    void Transfer(Record& record);
-    void DescribeMembers(CMemberVisitor& visitor);
+    static void ForEachField(auto visit) { visit(u"Volume", &CVideoVolumeKey::Volume); }
   };
 
   std::vector<CVideoStateKey> StateKeys;  // both in the order of their times

@@ -36,7 +36,7 @@ class CMorphWeightBaseControl
 class CMorphWeightKeyControl
     : public Stored<CMorphWeightKeyControl, CMorphWeightBaseControl, "CMorphWeightKeyControl", 1, 0> {
  public:
-  using CWeightKey = CChannelWeightKey<"CMorphWeightKeyControlCWeightKey", 0>;
+  using CWeightKey = CChannelWeightKey<"CMorphWeightKeyControl", 0>;
 
   KeyTracks<CWeightKey> WeightKeys;
 

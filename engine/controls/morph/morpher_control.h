@@ -5,6 +5,7 @@
 
 #include "engine/controls/morph/morph_data.h"
 #include "engine/core/animation/data_control.h"
+#include "engine/core/animation/stored_key.h"
 
 namespace QV {
 
@@ -15,8 +16,9 @@ class CMorpherControl : public Stored<CMorpherControl, CDataControl, "CMorpherCo
   // Lowers the weight of Channel until it and that of TargetChannel make Maximum at the most, but not below
   // 0. Where the two are one channel, it is that weight's limit.
   struct CConstraintData {
-    static constexpr ClassInfo Info{"CConstraintData", nullptr, 1, 0,
-                                    ClassIdFromName("CMorpherControlCConstraintData")};
+    static constexpr ClassInfo Info{
+        "CConstraintData", nullptr, 1, 0,
+        NestedClassId(FixedString("CMorpherControl"), FixedString("CConstraintData"))};
     int32_t Channel = -1;
     int32_t TargetChannel = -1;
     float Maximum = 0;

@@ -7,18 +7,6 @@
 
 namespace QV {
 
-void CNodeAttributeControl::CAttributeKey::Transfer(Record& record) {
-  CTransitionKey::Transfer(record);
-  record.KeyLevel(Info);
-  record.Value(Opacity);
-}
-
-void CNodeAttributeControl::CAttributeKey::DescribeMembers(CMemberVisitor& visitor) {
-  CTimeKey::DescribeMembers(visitor);
-  visitor.Member(u"Opacity", &Opacity);
-  CTransitionKey::DescribeMembers(visitor);
-}
-
 void CNodeAttributeControl::Transfer(Record& record) {
   CDataControl::Transfer(record);
   record.Level(Info);

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "engine/core/animation/data_control.h"
-#include "engine/core/animation/time_key.h"
+#include "engine/core/animation/stored_key.h"
 
 namespace QV {
 
@@ -11,13 +11,10 @@ namespace QV {
 class CNodeAttributeControl
     : public Stored<CNodeAttributeControl, CDataControl, "CNodeAttributeControl", 1, 1> {
  public:
-  struct CAttributeKey : CTransitionKey {
-    static constexpr ClassInfo Info{"CAttributeKey", &CTransitionKey::Info, 1, 0,
-                                    ClassIdFromName("CNodeAttributeControlCAttributeKey")};
+  struct CAttributeKey : StoredKey<CAttributeKey, CTransitionKey, "CNodeAttributeControl", "CAttributeKey"> {
     float Opacity = 1;
 
-    void Transfer(Record& record);
-    void DescribeMembers(CMemberVisitor& visitor);
+    static void ForEachField(auto visit) { visit(u"Opacity", &CAttributeKey::Opacity); }
   };
 
   std::vector<CAttributeKey> Keys;  // in the order of their times

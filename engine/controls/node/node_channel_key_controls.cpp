@@ -9,19 +9,6 @@
 
 namespace QV {
 
-void CNodeChannelKey::Transfer(Record& record) {
-  CTimeKey::Transfer(record);
-  record.KeyLevel(Info);
-  record.Value(SpriteID);
-  record.Value(AngleID);
-}
-
-void CNodeChannelKey::DescribeMembers(CMemberVisitor& visitor) {
-  CTimeKey::DescribeMembers(visitor);
-  visitor.Member(u"SpriteID", &SpriteID);
-  visitor.Member(u"AngleID", &AngleID);
-}
-
 void CNodeChannelKeyBaseControl::Transfer(Record& record) {
   CDataControl::Transfer(record);
   record.Level(Info);
@@ -99,12 +86,6 @@ Result CNodeLayerChannelKeyControl::ApplyControls(Time time) {
   return DataMap ? ShowMappedLayers(DataMap->Entries, GetCombination(), layers, *this) : QV_S_FALSE;
 }
 
-Result CNodeLayerChannelKeyControl::SetDataMap(CLayerDataMap* map) {
-  Modified |= DataMap != map;
-  DataMap = map;
-  return QV_S_OK;
-}
-
 Result CNodeLayerChannelKeyControl::FindMappedLayers(const ChannelCombination& combination,
                                                      std::vector<int32_t>& layers) const {
   return DataMap ? FindMapped(DataMap->Entries, combination, layers) : QV_S_FALSE;
@@ -119,11 +100,6 @@ void CNodePatchChannelKeyControl::Transfer(Record& record) {
 Result CNodePatchChannelKeyControl::ApplyControls(Time time) {
   if (const Result result = CNodeChannelKeyBaseControl::ApplyControls(time); result != QV_S_OK) return result;
   return DataMap && DataMap->Entries.contains(GetCombination()) ? QV_S_OK : QV_S_FALSE;
-}
-
-Result CNodePatchChannelKeyControl::SetDataMap(CPatchDataMap* map) {
-  DataMap = map;
-  return QV_S_OK;
 }
 
 Result CNodePatchChannelKeyControl::FindMappedPatches(const ChannelCombination& combination,

@@ -6,17 +6,17 @@
 #include "engine/controls/node/combination_map.h"
 #include "engine/controls/weight_layer.h"
 #include "engine/core/animation/data_control.h"
-#include "engine/core/animation/time_key.h"
+#include "engine/core/animation/stored_key.h"
 #include "engine/core/parts.h"
 
 namespace QV {
 
-struct CNodeChannelKey : CTimeKey, SpriteAngle {
-  static constexpr ClassInfo Info{"CDataKey", &CTimeKey::Info, 1, 0,
-                                  ClassIdFromName("CNodeChannelKeyBaseControlCDataKey")};
-
-  void Transfer(Record& record);
-  void DescribeMembers(CMemberVisitor& visitor);
+struct CNodeChannelKey : StoredKey<CNodeChannelKey, CTimeKey, "CNodeChannelKeyBaseControl", "CDataKey">,
+                         SpriteAngle {
+  static void ForEachField(auto visit) {
+    visit(u"SpriteID", &CNodeChannelKey::SpriteID);
+    visit(u"AngleID", &CNodeChannelKey::AngleID);
+  }
 };
 
 // Keys a sprite and an angle in each of several channels. Evaluating finds the keys in force, and answers
@@ -54,6 +54,8 @@ class CMappedChannels : public CNodeChannelKeyBaseControl {
     CNodeChannelKeyBaseControl::ForEachPart(parts);
     parts.Own(DataMap, Parts::SharedByCopy | Parts::Evaluated | Parts::Unresolved);
   }
+
+  Result SetDataMap(Map* map) { return map == DataMap ? QV_S_OK : SetPart(DataMap, map); }
 };
 
 // Looks the relative layers of a control's node up: none for a combination that the map lacks.
@@ -67,7 +69,6 @@ class CNodeLayerChannelKeyControl : public Stored<CNodeLayerChannelKeyControl, C
   void Transfer(Record& record) override;
   Result ApplyControls(Time time) override;
 
-  Result SetDataMap(CLayerDataMap* map);
   Result FindMappedLayers(const ChannelCombination& combination, std::vector<int32_t>& layers) const;
 };
 
@@ -78,7 +79,6 @@ class CNodePatchChannelKeyControl : public Stored<CNodePatchChannelKeyControl, C
   void Transfer(Record& record) override;
   Result ApplyControls(Time time) override;
 
-  Result SetDataMap(CPatchDataMap* map);
   Result FindMappedPatches(const ChannelCombination& combination, std::vector<PatchPair>& patches) const;
 };
 

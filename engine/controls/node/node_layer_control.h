@@ -3,12 +3,11 @@
 #include <vector>
 
 #include "engine/controls/node/hold_control.h"
+#include "engine/core/animation/stored_key.h"
 
 namespace QV {
 
-struct CNodeLayerKey : CTimeKey {
-  static constexpr ClassInfo Info{"CLayerKey", &CTimeKey::Info, 1, 1,
-                                  ClassIdFromName("CNodeLayerControlCLayerKey")};
+struct CNodeLayerKey : StoredKey<CNodeLayerKey, CTimeKey, "CNodeLayerControl", "CLayerKey", 1, 1> {
   uint32_t Layer = 0;
   std::vector<int32_t> RelativeLayer;  // an empty one leaves that of the keys before in force
 

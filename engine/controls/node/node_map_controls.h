@@ -10,8 +10,7 @@
 namespace QV {
 
 struct CNodeMapKey : CNodeChannelKey {
-  static constexpr ClassInfo Info{"CDataKey", &CTimeKey::Info, 1, 0,
-                                  ClassIdFromName("CNodeMapKeyControlCDataKey")};
+  static constexpr ClassInfo Info = StoredKey<CNodeMapKey, CTimeKey, "CNodeMapKeyControl", "CDataKey">::Info;
 };
 
 // One channel of a map control, with a timing of its own: keys a sprite and an angle.

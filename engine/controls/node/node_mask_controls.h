@@ -7,12 +7,11 @@
 #include "engine/controls/clip.h"
 #include "engine/controls/node/hold_control.h"
 #include "engine/controls/weight_layer.h"
+#include "engine/core/animation/stored_key.h"
 
 namespace QV {
 
-struct CNodeMaskKey : CTimeKey {
-  static constexpr ClassInfo Info{"CMaskObjKey", &CTimeKey::Info, 1, 1,
-                                  ClassIdFromName("CNodeMaskControlCMaskObjKey")};
+struct CNodeMaskKey : StoredKey<CNodeMaskKey, CTimeKey, "CNodeMaskControl", "CMaskObjKey", 1, 1> {
   std::vector<uint32_t> Masks;
 
   void Transfer(Record& record);
@@ -53,7 +52,7 @@ class CNodeMaskClipControl
   unsigned ChannelRules() const override { return CClip::ChannelRules() | Parts::Unresolved; }
 };
 
-using CNodeMaskWeightKey = CChannelWeightKey<"CNodeMaskLayerControlCWeightKey">;
+using CNodeMaskWeightKey = CChannelWeightKey<"CNodeMaskLayerControl">;
 
 // Gives the node the masks of all channels that have any weight key, whatever its value; each mask once.
 class CNodeMaskLayerControl

@@ -4,12 +4,11 @@
 
 #include "engine/controls/node/combination_map.h"
 #include "engine/controls/node/hold_control.h"
+#include "engine/core/animation/stored_key.h"
 
 namespace QV {
 
-struct CNodePatchKey : CTimeKey {
-  static constexpr ClassInfo Info{"CPatchObjKey", &CTimeKey::Info, 1, 0,
-                                  ClassIdFromName("CNodePatchControlCPatchObjKey")};
+struct CNodePatchKey : StoredKey<CNodePatchKey, CTimeKey, "CNodePatchControl", "CPatchObjKey"> {
   std::vector<PatchPair> Pairs;
 
   void Transfer(Record& record);

@@ -8,17 +8,6 @@
 
 namespace QV {
 
-void CNodeSelKey::Transfer(Record& record) {
-  CTimeKey::Transfer(record);
-  record.KeyLevel(Info);
-  record.Value(Sel);
-}
-
-void CNodeSelKey::DescribeMembers(CMemberVisitor& visitor) {
-  CTimeKey::DescribeMembers(visitor);
-  visitor.Member(u"Sel", &Sel);
-}
-
 void CNodeSelControl::Transfer(Record& record) {
   CDataControl::Transfer(record);
   record.Level(Info);

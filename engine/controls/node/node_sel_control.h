@@ -1,16 +1,14 @@
 #pragma once
 
 #include "engine/controls/node/hold_control.h"
+#include "engine/core/animation/stored_key.h"
 
 namespace QV {
 
-struct CNodeSelKey : CTimeKey {
-  static constexpr ClassInfo Info{"CSelKey", &CTimeKey::Info, 1, 0,
-                                  ClassIdFromName("CNodeSelControlCSelKey")};
+struct CNodeSelKey : StoredKey<CNodeSelKey, CTimeKey, "CNodeSelControl", "CSelKey"> {
   int32_t Sel = 0;  // a negative one shows no child
 
-  void Transfer(Record& record);
-  void DescribeMembers(CMemberVisitor& visitor);
+  static void ForEachField(auto visit) { visit(u"Sel", &CNodeSelKey::Sel); }
 };
 
 // Keys which child a selector node shows, and tells the node since when. Frequency doesn't count.

@@ -19,18 +19,6 @@ CVector4 AnimateVariable(Time time, CPostEffectControl::CRow& row, const CVector
 
 }  // namespace
 
-void CPostEffectControl::CVarKey::Transfer(Record& record) {
-  CTransitionKey::Transfer(record);
-  record.KeyLevel(Info);
-  record.Value(afData);
-}
-
-void CPostEffectControl::CVarKey::DescribeMembers(CMemberVisitor& visitor) {
-  CTimeKey::DescribeMembers(visitor);
-  visitor.Member(u"afData", &afData);
-  CTransitionKey::DescribeMembers(visitor);
-}
-
 void CPostEffectControl::Transfer(Record& record) {
   CDataControl::Transfer(record);
   record.Level(Info);

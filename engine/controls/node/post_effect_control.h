@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "engine/core/animation/data_control.h"
-#include "engine/core/animation/time_key.h"
+#include "engine/core/animation/stored_key.h"
 #include "engine/core/math/vector.h"
 
 namespace QV {
@@ -11,13 +11,10 @@ namespace QV {
 // Animates the variables of a post effect, with a row of keys for each. Frequency and Repeat don't count.
 class CPostEffectControl : public Stored<CPostEffectControl, CDataControl, "CPostEffectControl", 1, 1> {
  public:
-  struct CVarKey : CTransitionKey {
-    static constexpr ClassInfo Info{"CVarKey", &CTransitionKey::Info, 1, 0,
-                                    ClassIdFromName("CPostEffectControlCVarKey")};
+  struct CVarKey : StoredKey<CVarKey, CTransitionKey, "CPostEffectControl", "CVarKey"> {
     CVector4 afData;
 
-    void Transfer(Record& record);
-    void DescribeMembers(CMemberVisitor& visitor);
+    static void ForEachField(auto visit) { visit(u"afData", &CVarKey::afData); }
   };
 
   struct CRow {

@@ -13,14 +13,6 @@
 
 namespace QV {
 
-// Of a class that is declared inside another one.
-template <size_t Outer, size_t Inner>
-constexpr ClassID NestedClassId(FixedString<Outer> outer, FixedString<Inner> inner) {
-  char both[Outer + Inner - 1];
-  std::ranges::copy(inner.text, std::copy_n(outer.text, Outer - 1, both));
-  return ClassIdFromName({both, sizeof both - 1});
-}
-
 // A control of a 2D shape, which goes from the values of one key to those of the next and writes them into
 // the runtime members of its target. The values are a plain struct that lists them in stored order:
 //
@@ -28,22 +20,14 @@ constexpr ClassID NestedClassId(FixedString<Outer> outer, FixedString<Inner> inn
 template <typename Class, FixedString Name, FixedString KeyName, typename Values>
 class CStyleControl : public Stored<Class, CDataControl, Name, 1, 2> {
  public:
-  struct Key : CTransitionKey, Values {
-    static constexpr ClassInfo Info{KeyName.text, &CTransitionKey::Info, 1, 0, NestedClassId(Name, KeyName)};
-
+  struct Key : StoredKey<Key, CTransitionKey, Name, KeyName>, Values {
     float TransitionTime = 0;  // has no effect, nor has TransitionStrength
 
-    void Transfer(Record& record) {
-      CTransitionKey::Transfer(record);
-      record.KeyLevel(Info);
-      Values::ForEachField([&](auto, auto field) { record.Value(this->*field); });
-      record.Value(TransitionTime);
+    static void ForEachField(auto visit) {
+      Values::ForEachField(visit);
+      visit(u"TransitionTime", &Key::TransitionTime);
     }
 
-    void DescribeMembers(CMemberVisitor& visitor) {
-      DescribeFields(visitor, u"TransitionTime");
-      CTransitionKey::DescribeMembers(visitor);
-    }
     void DescribeFields(CMemberVisitor& visitor, std::u16string_view transitionTimeName) {
       CTimeKey::DescribeMembers(visitor);
       Values::ForEachField([&](auto name, auto field) { visitor.Member(name, &(this->*field)); });

@@ -5,7 +5,6 @@
 
 #include "engine/core/animation/tamor.h"
 #include "engine/core/parts.h"
-#include "engine/scene/raised_flag.h"
 
 namespace QV {
 
@@ -40,7 +39,7 @@ class CControlSet : public CTamor {
   }
 
  private:
-  RaisedFlag changed;
+  Renewed<bool, true> changed;
 };
 
 }  // namespace QV

@@ -10,21 +10,6 @@ namespace QV {
 
 class CFlexiData;
 
-// A copy is never ready, and neither is what was assigned to.
-struct ReadyFlag {
-  bool value = false;
-
-  ReadyFlag() = default;
-  ReadyFlag(const ReadyFlag&) {}
-  ReadyFlag& operator=(const ReadyFlag&) { return *this = false; }
-  ReadyFlag& operator=(bool ready) {
-    value = ready;
-    return *this;
-  }
-
-  operator bool() const { return value; }
-};
-
 // Makes its target a node of a flexible sheet or strand.
 class CFlexiControl : public Stored<CFlexiControl, CRTSControl, "CFlexiControl", 2, 2> {
  public:
@@ -32,9 +17,9 @@ class CFlexiControl : public Stored<CFlexiControl, CRTSControl, "CFlexiControl",
   static inline bool Play = false;
 
   CPointer<CFlexiData> FlexiData;
-  ReadyFlag MatrixReady;     // once it has taken over its target's transform
-  Personal<float> LastTime;  // of the last evaluation, in milliseconds
-  bool Fixed = false;        // whether the node is held by the target's animation
+  Renewed<bool> MatrixReady;  // once it has taken over its target's transform
+  Personal<float> LastTime;   // of the last evaluation, in milliseconds
+  bool Fixed = false;         // whether the node is held by the target's animation
 
   void Transfer(Record& record) override;
   void ForEachPart(Parts& parts) override;
@@ -57,7 +42,7 @@ class CFlexiControl : public Stored<CFlexiControl, CRTSControl, "CFlexiControl",
 class CFlexiData : public Stored<CFlexiData, CControlSet<CFlexiControl>, "CFlexiData", 2, 2>,
                    public FlexiNetwork {
  public:
-  ReadyFlag PositionReady;  // once the nodes are placed
+  Renewed<bool> PositionReady;  // once the nodes are placed
 
   void Transfer(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;

@@ -24,17 +24,6 @@ void CKeyframeControl::CRtsKey::DescribeMembers(CMemberVisitor& visitor) {
   CTransitionKey::DescribeMembers(visitor);
 }
 
-void CKeyframeControl::CStickyKey::Transfer(Record& record) {
-  CTimeKey::Transfer(record);
-  record.KeyLevel(Info);
-  record.Value(Enable);
-}
-
-void CKeyframeControl::CStickyKey::DescribeMembers(CMemberVisitor& visitor) {
-  CTimeKey::DescribeMembers(visitor);
-  visitor.Member(u"Enable", &Enable);
-}
-
 void CKeyframeControl::Transfer(Record& record) {
   CRTSControl::Transfer(record);
   record.Level(Info);

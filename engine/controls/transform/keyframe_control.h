@@ -10,21 +10,16 @@ namespace QV {
 // Moves its target from key to key.
 class CKeyframeControl : public Stored<CKeyframeControl, CRTSControl, "CKeyframeControl", 3, 0> {
  public:
-  struct CRtsKey : CTransitionKey, CRts {
-    static constexpr ClassInfo Info{"CRtsKey", &CTransitionKey::Info, 1, 0,
-                                    ClassIdFromName("CKeyframeControlCRtsKey")};
+  struct CRtsKey : StoredKey<CRtsKey, CTransitionKey, "CKeyframeControl", "CRtsKey">, CRts {
     void Transfer(Record& record);
     void DescribeMembers(CMemberVisitor& visitor);
   };
 
   // Switches the target's sticky range on or off.
-  struct CStickyKey : CTimeKey {
-    static constexpr ClassInfo Info{"CStickyKey", &CTimeKey::Info, 1, 0,
-                                    ClassIdFromName("CKeyframeControlCStickyKey")};
+  struct CStickyKey : StoredKey<CStickyKey, CTimeKey, "CKeyframeControl", "CStickyKey"> {
     bool Enable = false;
 
-    void Transfer(Record& record);
-    void DescribeMembers(CMemberVisitor& visitor);
+    static void ForEachField(auto visit) { visit(u"Enable", &CStickyKey::Enable); }
   };
 
   std::vector<CRtsKey> RtsKeys;  // both in the order of their times

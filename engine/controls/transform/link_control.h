@@ -10,9 +10,7 @@ namespace QV {
 // Makes its target follow other objects, one after the other, as if they were its parent.
 class CLinkControl : public Stored<CLinkControl, CRTSControl, "CLinkControl", 2, 8> {
  public:
-  struct CLinkKey : CTimeKey {
-    static constexpr ClassInfo Info{"CLinkKey", &CTimeKey::Info, 1, 0,
-                                    ClassIdFromName("CLinkControlCLinkKey")};
+  struct CLinkKey : StoredKey<CLinkKey, CTimeKey, "CLinkControl", "CLinkKey"> {
     CLink<CSpatial> LinkObject;  // followed from this time on; null for none
     CRts Adjust;                 // of the target as the object sees it
     int32_t Inherited = OWN_SCALE;

@@ -11,9 +11,7 @@ namespace QV {
 // Turns its target to look at other objects, from the way in which it stands already.
 class CLookAtControl : public Stored<CLookAtControl, CRTSControl, "CLookAtControl", 2, 5> {
  public:
-  struct CLookKey : CTransitionKey, CLookAim {
-    static constexpr ClassInfo Info{"CLookKey", &CTransitionKey::Info, 1, 2,
-                                    ClassIdFromName("CLookAtControlCLookKey")};
+  struct CLookKey : StoredKey<CLookKey, CTransitionKey, "CLookAtControl", "CLookKey", 1, 2>, CLookAim {
     CLink<CSpatial> TargetObject;  // null leaves the control's target as it stands
     CLink<CSpatial> RefObject;     // whose Y axis is up; null for BasicAxis
     [[no_unique_address]] StoredForm<CVector3<float>> StoredOffset = {};

@@ -14,9 +14,7 @@ enum class EAlignAxis : int32_t { XAxis, YAxis, ZAxis, NXAxis, NYAxis, NZAxis };
 // Moves its target along paths, from a place on one to a place on the same or another one.
 class CPathControl : public Stored<CPathControl, CRTSControl, "CPathControl", 1, 2> {
  public:
-  struct CPathKey : CTransitionKey {
-    static constexpr ClassInfo Info{"CPathKey", &CTransitionKey::Info, 1, 0,
-                                    ClassIdFromName("CPathControlCPathKey")};
+  struct CPathKey : StoredKey<CPathKey, CTransitionKey, "CPathControl", "CPathKey"> {
     CLink<CPath> RefPath;
     float PathTime = 0;  // the part of the path's length, for each time round
     EAlignAxis AlignAxis = EAlignAxis::XAxis;
@@ -29,7 +27,7 @@ class CPathControl : public Stored<CPathControl, CRTSControl, "CPathControl", 1,
 
   std::vector<CPathKey> Keys;           // in the order of their times
   CVector3<float> ShareRatio{1, 1, 1};  // divides the place on the path
-  Personal<int32_t> LastIndex;
+  Renewed<int32_t> LastIndex;
 
   CPathControl() { SlaveMode = ESlaveMode::SM_CURRENT_WORLD; }
 

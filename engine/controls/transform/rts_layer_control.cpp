@@ -29,20 +29,6 @@ void Widen(CRTSControl::StickyRange& range, const CRTSControl::StickyRange& othe
 
 }  // namespace
 
-void CRTSLayerWeightKey::Transfer(Record& record) {
-  CTransitionKey::Transfer(record);
-  record.KeyLevel(Info);
-  record.Value(Weight);
-  record.Value(Constraint);
-}
-
-void CRTSLayerWeightKey::DescribeMembers(CMemberVisitor& visitor) {
-  CTimeKey::DescribeMembers(visitor);
-  visitor.Member(u"Weight", &Weight);
-  visitor.Member(u"Constraint", &Constraint);
-  CTransitionKey::DescribeMembers(visitor);
-}
-
 void CRTSLayerControl::Transfer(Record& record) {
   CRTSControl::Transfer(record);
   record.Level(Info);

@@ -4,6 +4,7 @@
 
 #include "engine/controls/transform/rts_control.h"
 #include "engine/controls/weight_layer.h"
+#include "engine/core/animation/stored_key.h"
 
 namespace QV {
 
@@ -11,14 +12,14 @@ namespace QV {
 enum class ELayerType : int32_t { LAYER_TYPE_BACKWARD_CONSTRAINT, LAYER_TYPE_FORWARD_CONSTRAINT };
 enum class ELayerTransition : int32_t { LAYER_TRANSITION_WEIGHT, LAYER_TRANSITION_RTS };
 
-struct CRTSLayerWeightKey : CTransitionKey {
-  static constexpr ClassInfo Info{"CWeightKey", &CTransitionKey::Info, 1, 0,
-                                  ClassIdFromName("CRTSLayerControlCWeightKey")};
+struct CRTSLayerWeightKey : StoredKey<CRTSLayerWeightKey, CTransitionKey, "CRTSLayerControl", "CWeightKey"> {
   float Weight = 1;
   float Constraint = 1;  // what is left of the weights of the channels after this one, or before it
 
-  void Transfer(Record& record);
-  void DescribeMembers(CMemberVisitor& visitor);
+  static void ForEachField(auto visit) {
+    visit(u"Weight", &CRTSLayerWeightKey::Weight);
+    visit(u"Constraint", &CRTSLayerWeightKey::Constraint);
+  }
 };
 
 // Stacks its channels: the weighted transforms follow on each other.

@@ -5,18 +5,6 @@
 
 namespace QV {
 
-void CRTSSwitcherControl::CSwChannelKey::Transfer(Record& record) {
-  CTransitionKey::Transfer(record);
-  record.KeyLevel(Info);
-  record.Value(Channel);
-}
-
-void CRTSSwitcherControl::CSwChannelKey::DescribeMembers(CMemberVisitor& visitor) {
-  CTimeKey::DescribeMembers(visitor);
-  visitor.Member(u"Channel", &Channel);
-  CTransitionKey::DescribeMembers(visitor);
-}
-
 void CRTSSwitcherControl::Transfer(Record& record) {
   CRTSControl::Transfer(record);
   record.Level(Info);

@@ -12,13 +12,10 @@ namespace QV {
 class CRTSSwitcherControl
     : public Stored<CRTSSwitcherControl, CLayer<CRTSControl>, "CRTSSwitcherControl", 1, 1> {
  public:
-  struct CSwChannelKey : CTransitionKey {
-    static constexpr ClassInfo Info{"CSwChannelKey", &CTransitionKey::Info, 1, 0,
-                                    ClassIdFromName("CRTSSwitcherControlCSwChannelKey")};
+  struct CSwChannelKey : StoredKey<CSwChannelKey, CTransitionKey, "CRTSSwitcherControl", "CSwChannelKey"> {
     int32_t Channel = 0;
 
-    void Transfer(Record& record);
-    void DescribeMembers(CMemberVisitor& visitor);
+    static void ForEachField(auto visit) { visit(u"Channel", &CSwChannelKey::Channel); }
   };
 
   std::vector<CSwChannelKey> Keys;  // in the order of their times

@@ -46,19 +46,6 @@ Result CSpringStateBaseControl::ApplyTransform() {
   return QV_S_OK;
 }
 
-void CSpringKey::Transfer(Record& record) {
-  CTimeKey::Transfer(record);
-  record.KeyLevel(Info);
-  record.Value(On);
-  record.Value(TransitionRange);
-}
-
-void CSpringKey::DescribeMembers(CMemberVisitor& visitor) {
-  CTimeKey::DescribeMembers(visitor);
-  visitor.Member(u"On", &On);
-  visitor.TimeMember(u"TransitionRange", TransitionRange);
-}
-
 SpringActivity GetSpringActivity(Time time, std::span<const CSpringKey> keys) {
   size_t cursor = 0;
   KeyInterval around;

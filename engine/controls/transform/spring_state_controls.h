@@ -5,7 +5,7 @@
 
 #include "engine/controls/clip.h"
 #include "engine/core/animation/data_control.h"
-#include "engine/core/animation/time_key.h"
+#include "engine/core/animation/stored_key.h"
 
 namespace QV {
 
@@ -32,14 +32,14 @@ class CSpringStateBaseControl
 };
 
 // Switches the springs on, fading in before the key, or off, fading out after it.
-struct CSpringKey : CTimeKey {
-  static constexpr ClassInfo Info{"CSpringKey", &CTimeKey::Info, 1, 0,
-                                  ClassIdFromName("CSpringStateKeyControlCSpringKey")};
+struct CSpringKey : StoredKey<CSpringKey, CTimeKey, "CSpringStateKeyControl", "CSpringKey"> {
   bool On = true;
   QV::Time TransitionRange = 1000;
 
-  void Transfer(Record& record);
-  void DescribeMembers(CMemberVisitor& visitor);
+  static void ForEachField(auto visit) {
+    visit(u"On", &CSpringKey::On);
+    visit(u"TransitionRange", &CSpringKey::TransitionRange, &CMemberVisitor::TimeMember);
+  }
 };
 
 // What the keys, in the order of their times, say at a time.

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <set>
 #include <vector>
 
 #include "engine/core/animation/tamor.h"
@@ -12,8 +11,8 @@ namespace QV {
 // one and where to look further; it is asked once, however many lead to it.
 class DataCollector {
  public:
-  void Add(CTamor& object) {
-    if (objects.insert(&object).second) order.push_back(&object);
+  void Add(CTamor& object) {  // whose base level may have done so
+    if (order.empty() || order.back() != &object) order.push_back(&object);
   }
 
   // Places can be empty, or hold what no control animates.
@@ -27,15 +26,12 @@ class DataCollector {
  private:
   friend class CTamor;
 
-  explicit DataCollector(std::set<CTamor*>& objects) : objects(objects) {}
-
   void Collect(CTamor& root) {
     walk.Start(&root);
     while (CBase* object = walk.Next()) static_cast<CTamor*>(object)->ListDataControlled(*this);
   }
 
-  std::set<CTamor*>& objects;
-  std::vector<CTamor*> order;  // of those that were new
+  std::vector<CTamor*> order;
   Walk walk{Walk::Started};
 };
 

@@ -110,7 +110,9 @@ Result CTamor::ApplyControls(Time time) try {
 }
 
 Result CTamor::CollectDataControlledObjects(std::set<CTamor*>& objects) try {
-  DataCollector(objects).Collect(*this);
+  DataCollector collector;
+  collector.Collect(*this);
+  objects.insert(collector.order.begin(), collector.order.end());
   return QV_S_OK;
 } catch (const std::bad_alloc&) {
   return QV_E_OUTOFMEMORY;
@@ -124,9 +126,10 @@ Result CTamor::CollectDataControlledObjects(std::vector<CTamor*>& objects) try {
 }
 
 Result CTamor::CollectDataControlledObjects(std::vector<CTamor*>& objects, std::set<CTamor*>& known) try {
-  DataCollector collector(known);
+  DataCollector collector;
   collector.Collect(*this);
-  objects.insert(objects.end(), collector.order.begin(), collector.order.end());
+  std::ranges::copy_if(collector.order, std::back_inserter(objects),
+                       [&known](CTamor* object) { return known.insert(object).second; });
   return QV_S_OK;
 } catch (const std::bad_alloc&) {
   return QV_E_OUTOFMEMORY;

@@ -64,6 +64,9 @@ class CSpatial : public Stored<CSpatial, CTamor, "CSpatial", 2, 7>, public CWorl
   bool IsBelow(const CSpatial& object) const;  // or the object itself
   bool IsHidden() const;                       // by a selector above
 
+  // For a copy that is to show the same: takes over what the two can share.
+  virtual void ShareWith(const CSpatial&) {}
+
   // Appends the object, and for some classes what is below it.
   virtual Result CollectObjects(std::vector<CSpatial*>& objects);
 

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/core/animation/time_key.h"
+#include "engine/core/animation/stored_key.h"
 #include "engine/core/math/rts.h"
 #include "engine/core/records/custom_data.h"
 
@@ -12,10 +12,7 @@ namespace QV {
 // Which motion of which motion graph a character is in at some times.
 class CMoGraphInfo : public Stored<CMoGraphInfo, CCustomData, "CMoGraphInfo", 1, 0> {
  public:
-  struct CInfoKey : CTimeKey {
-    static constexpr ClassInfo Info{"CInfoKey", &CTimeKey::Info, 1, 0,
-                                    ClassIdFromName("CMoGraphInfoCInfoKey")};
-
+  struct CInfoKey : StoredKey<CInfoKey, CTimeKey, "CMoGraphInfo", "CInfoKey"> {
     std::u16string GraphName;
     std::u16string MotionName;
     int32_t MotionValue = 0;

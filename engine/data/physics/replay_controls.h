@@ -5,7 +5,6 @@
 
 #include "engine/controls/keys.h"
 #include "engine/core/animation/data_control.h"
-#include "engine/core/animation/time_key.h"
 #include "engine/core/buffer.h"
 #include "engine/core/math/vector.h"
 #include "engine/data/physics/physics_types.h"
@@ -27,9 +26,8 @@ class CReplayControl : public CDataControl {
 class CPhysicsRopeConstraintControl
     : public Stored<CPhysicsRopeConstraintControl, CReplayControl, "CPhysicsRopeConstraintControl", 1, 0> {
  public:
-  struct CXYZBufferKey : CTimeKey {
-    static constexpr ClassInfo Info{"CXYZBufferKey", &CTimeKey::Info, 1, 0,
-                                    ClassIdFromName("CPhysicsRopeConstraintControlCXYZBufferKey")};
+  struct CXYZBufferKey
+      : StoredKey<CXYZBufferKey, CTimeKey, "CPhysicsRopeConstraintControl", "CXYZBufferKey"> {
     CBuffer<CVector3<float>> XYZBuffer;
 
     void Transfer(Record& record);
@@ -53,9 +51,7 @@ class CPhysicsRopeConstraintControl
 class CPhysicsRigidStateControl
     : public Stored<CPhysicsRigidStateControl, CReplayControl, "CPhysicsRigidStateControl", 1, 0> {
  public:
-  struct CStateKey : CTimeKey {
-    static constexpr ClassInfo Info{"CStateKey", &CTimeKey::Info, 1, 0,
-                                    ClassIdFromName("CPhysicsRigidStateControlCStateKey")};
+  struct CStateKey : StoredKey<CStateKey, CTimeKey, "CPhysicsRigidStateControl", "CStateKey"> {
     ERigidBodyState RigidType = ERigidBodyState::RT_Dynamic;
 
     void Transfer(Record& record);

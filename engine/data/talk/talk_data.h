@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "engine/core/animation/time_key.h"
+#include "engine/core/animation/stored_key.h"
 #include "engine/core/records/custom_data.h"
 
 namespace QV {
@@ -19,10 +19,7 @@ class CTalkCustomData : public Stored<CTalkCustomData, CCustomData, "CTalkCustom
 // The values of lip-sync at some times.
 class CTalkData : public Stored<CTalkData, CTalkCustomData, "CTalkData", 1, 2> {
  public:
-  struct CExtendKey : CTimeKey {
-    static constexpr ClassInfo Info{"CExtendKey", &CTimeKey::Info, 1, 1,
-                                    ClassIdFromName("CTalkDataCExtendKey")};
-
+  struct CExtendKey : StoredKey<CExtendKey, CTimeKey, "CTalkData", "CExtendKey", 1, 1> {
     float fVar1 = 0, fVar2 = 0, fVar3 = 0, fVar4 = 0, fVar5 = 0, fVar6 = 0, fVar7 = 0, fVar8 = 0;
     uint32_t nVar1 = 0, nVar2 = 0;
 

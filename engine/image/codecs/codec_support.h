@@ -9,20 +9,11 @@
 #include <utility>
 #include <vector>
 
+#include "base/byte_source.h"
 #include "base/result.h"
 #include "engine/image/pixel_buffer.h"
 
 namespace QV {
-
-// What a file has at an offset; bytes beyond its end count as 0.
-template <typename T>
-T ValueAt(std::span<const std::byte> data, uint64_t offset) {
-  T value{};
-  if (offset >= data.size()) return value;
-  if (data.size() - offset >= sizeof(T)) std::memcpy(&value, data.data() + offset, sizeof(T));
-  else std::copy(data.begin() + offset, data.end(), reinterpret_cast<std::byte*>(&value));
-  return value;
-}
 
 // Refuses a size that no real picture has.
 Result CheckPictureSize(int64_t width, int64_t height);

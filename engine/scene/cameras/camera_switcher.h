@@ -1,7 +1,5 @@
 #pragma once
 
-#include <set>
-
 #include "engine/scene/cameras/camera.h"
 
 namespace QV {

@@ -4,7 +4,7 @@
 
 #include "engine/core/animation/data_control.h"
 #include "engine/core/animation/key_search.h"
-#include "engine/core/animation/time_key.h"
+#include "engine/core/animation/stored_key.h"
 #include "engine/scene/cameras/camera.h"
 
 namespace QV {
@@ -13,9 +13,7 @@ namespace QV {
 class CCameraSwitcherControl
     : public Stored<CCameraSwitcherControl, CDataControl, "CCameraSwitcherControl", 1, 0> {
  public:
-  struct CCameraKey : CTimeKey {
-    static constexpr ClassInfo Info{"CCameraKey", &CTimeKey::Info, 1, 0,
-                                    ClassIdFromName("CCameraSwitcherControlCCameraKey")};
+  struct CCameraKey : StoredKey<CCameraKey, CTimeKey, "CCameraSwitcherControl", "CCameraKey"> {
     CLink<CCamera> Camera;
 
     void Transfer(Record& record);

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <set>
 
 #include "engine/core/math/angle.h"
 #include "engine/core/spatial/spatial.h"

@@ -27,7 +27,7 @@ void CElementMask::ForEachPart(Parts& parts) {
 void CElementMask::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CElementMask Member");
   for (const auto& [key, node] : Value) {
-    visitor.TextMember(u"Key", ToWideString(std::to_string(key)));
+    visitor.TextMember(u"Key", NumberToWideString(key));
     visitor.ObjectMember(u"Value", node);
   }
   visitor.Close();

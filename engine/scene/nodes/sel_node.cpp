@@ -73,7 +73,7 @@ void CSelNode::ForEachPart(Parts& parts) {
 
 void CSelNode::DescribeMembers(CMemberVisitor& visitor) {
   const auto describe = [&visitor](std::u16string_view name, int64_t identifier) {
-    visitor.TextMember(name, ToWideString(std::to_string(identifier)));
+    visitor.TextMember(name, NumberToWideString(identifier));
   };
   visitor.Open(u"CSelNode Member");
   visitor.Member(u"SelNodeNo", &SelNodeNo.value);

@@ -4,7 +4,6 @@
 
 #include "engine/core/animation/tamor.h"
 #include "engine/core/math/bound.h"
-#include "engine/scene/raised_flag.h"
 
 namespace QV {
 
@@ -27,8 +26,8 @@ class CEdge : public Stored<CEdge, CTamor, "CEdge", 1, 0> {
   // What controls have made of the path, and its bound. Renderers use these.
   CVector2 RtStartPoint;
   std::vector<EdgeCurve> RtCurves;
-  RaisedFlag ReSync;  // the next evaluation starts from the stored path
-  RaisedFlag RecalculateBound;
+  Renewed<bool, true> ReSync;  // the next evaluation starts from the stored path
+  Renewed<bool, true> RecalculateBound;
   Personal<CBound2D> Bound;
 
   void Transfer(Record& record) override;

@@ -4,7 +4,6 @@
 
 #include "engine/core/math/matrix.h"
 #include "engine/scene/materials/material_base.h"
-#include "engine/scene/raised_flag.h"
 #include "engine/scene/shapes/style.h"
 #include "engine/scene/shapes/style_color.h"
 
@@ -41,8 +40,8 @@ class CGradientFillStyle : public Style<CGradientFillStyle, CFillStyle, "CGradie
   EGradientType GradientType = EGradientType::Linear;
   CMatrix4 TransformMatrix;  // from the gradient into the shape
   std::vector<GradientRec> GradientRecs;
-  RaisedFlag Update;  // the stored colours are new
-  RaisedFlag ReSync;  // the next evaluation starts from the stored gradient
+  Renewed<bool, true> Update;  // the stored colours are new
+  Renewed<bool, true> ReSync;  // the next evaluation starts from the stored gradient
   CMatrix4 RtTransformMatrix;
   std::vector<GradientRec> RtGradientRecs;
 

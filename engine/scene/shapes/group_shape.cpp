@@ -30,13 +30,7 @@ void CGroupShape::Transfer(Record& record) {
   record.Value(Layer);
   record.Links(Shapes);
   record.Links(ShapeInstances);
-  if (record.Since(1, 2)) {
-    record.Value(LayerMaskOwner);
-  } else if (record.Since(1, 1)) {
-    bool owned = LayerMaskOwner != 0;
-    record.Value(owned);
-    if (record.Reading()) LayerMaskOwner = owned ? -1 : 0;
-  }
+  if (record.Since(1, 1)) record.MaskValue(LayerMaskOwner, 1, 2);
   if (record.Since(1, 1)) record.Value(ShowContour);
   if (record.Reading()) RtLayer = Layer;
 }

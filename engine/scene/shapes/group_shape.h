@@ -1,6 +1,5 @@
 #pragma once
 
-#include <set>
 #include <vector>
 
 #include "engine/core/spatial/node.h"
@@ -30,6 +29,9 @@ class CGroupShape : public Stored<CGroupShape, CNode, "CGroupShape", 1, 2> {
   Result SetRefPtrAt(size_t index, CShape* shape);    // in place of the shape that is there
   CShape* GetRefPtrAt(size_t index) const { return index < Shapes.size() ? Shapes[index].Get() : nullptr; }
 
+  void ShareWith(const CSpatial& original) override {
+    Shapes = static_cast<const CGroupShape&>(original).Shapes;
+  }
   Result CollectObjects(std::vector<CSpatial*>& objects) override;
   void ListDataControlled(DataCollector& collector) override;
 

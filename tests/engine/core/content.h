@@ -19,6 +19,8 @@ namespace QV::Testing {
 
 using Bytes = std::vector<std::byte>;
 
+constexpr size_t FIRST_RECORD = 15 + 4 * 4 + 9;  // its offset in a file without a thumbnail
+
 constexpr uint32_t SKIP_ALL = 30;
 constexpr uint32_t PARSE_ALL = 31;
 constexpr uint32_t RAW_ALL = 47;

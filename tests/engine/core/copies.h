@@ -8,11 +8,15 @@ namespace QV::Testing {
 
 // A clone whose links have been led to the copies: those of its parts, and those that the map has already.
 template <typename T>
-CPointer<T> CloneOf(const T& object, PointerMap map = {}) {
+CPointer<T> CloneOf(const T& object, PointerMap& map) {
   CPointer<CBase> clone;
   EXPECT_EQ(object.CloneWithMap(clone, map), QV_S_OK);
   EXPECT_EQ(CBase::RemapReferencesInTree(clone, map), QV_S_OK);
   return static_cast<T*>(clone.Get());
+}
+template <typename T>
+CPointer<T> CloneOf(const T& object, PointerMap&& map = {}) {
+  return CloneOf(object, map);
 }
 
 template <typename T>

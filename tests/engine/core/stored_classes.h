@@ -23,8 +23,8 @@ class StoredClass : public testing::TestWithParam<std::string> {
 
 // The identifier is new with every load; it stands behind the frame, the class name and three numbers.
 inline Bytes WithoutIdentifier(Bytes file, std::string_view className) {
-  constexpr size_t frame = 15 + 4 * 4 + 9;
-  std::fill_n(file.begin() + static_cast<std::ptrdiff_t>(frame + 4 + className.size() + 12), 8, std::byte{0});
+  std::fill_n(file.begin() + static_cast<std::ptrdiff_t>(FIRST_RECORD + 4 + className.size() + 12), 8,
+              std::byte{0});
   return file;
 }
 
@@ -33,7 +33,7 @@ TEST_P(StoredClass, SavesWhatItMeasuresAndLoadsWhatItSaved) {
   Filler filler;
   object->DescribeMembers(filler);
   const Bytes saved = SaveRoot(object);
-  EXPECT_EQ(saved.size(), 15 + 4 * 4 + 9 + object->GetSaveSize());
+  EXPECT_EQ(saved.size(), FIRST_RECORD + object->GetSaveSize());
 
   const CPointer<CBase> loaded = LoadRoot<CBase>(saved);
   ASSERT_TRUE(loaded);

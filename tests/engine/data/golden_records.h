@@ -134,7 +134,7 @@ class RecordFile {
     }
     const Bytes expected = MakeRecord(T::Info.name, (*this)->KestID, Pack(2, 3, NOWHERE, levels));
     const Bytes file = SaveRoot(&**this);
-    const auto record = file.begin() + 15 + 4 * 4 + 9;
+    const auto record = file.begin() + FIRST_RECORD;
     EXPECT_EQ(Bytes(record, record + (*this)->GetSaveSize()), expected);
   }
 

@@ -10,8 +10,7 @@ template <typename T>
 Bytes FileWithLevel(size_t presentSize, const ByteWriter& level) {
   const Bytes file = SaveRoot(MakeObject<T>());
   constexpr std::string_view name = T::Info.name;
-  constexpr size_t frame = 15 + 4 * 4 + 9;
-  const auto data = file.begin() + static_cast<std::ptrdiff_t>(frame + 4 + name.size() + 4);
+  const auto data = file.begin() + static_cast<std::ptrdiff_t>(FIRST_RECORD + 4 + name.size() + 4);
   ByteWriter record;
   record << Bytes(data, file.end() - static_cast<std::ptrdiff_t>(presentSize)) << level.bytes;
   ByteWriter objects;

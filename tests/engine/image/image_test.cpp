@@ -248,7 +248,7 @@ TEST_F(LinkedImage, IsSharedUntilItsFileChanges) {
   EXPECT_NE(stream.GetRoot(0), image);
 
   const Bytes saved = Save(stream);
-  EXPECT_EQ(saved.size(), 15 + 4 * 4 + 9 + 14 + 20 + 8 + 12 + 2 + 4 * path.size());  // names only
+  EXPECT_EQ(saved.size(), FIRST_RECORD + 14 + 20 + 8 + 12 + 2 + 4 * path.size());  // names only
 }
 
 TEST_F(LinkedImage, IsReadAnewOnceItWasPaintedOver) {

@@ -29,6 +29,7 @@
 #include "engine/scene/scene_classes.h"
 #include "engine/scene/shapes/group_shape.h"
 #include "tests/engine/core/content.h"
+#include "tests/engine/core/copies.h"
 
 namespace QV {
 namespace {
@@ -256,15 +257,12 @@ TEST_F(WholeScene, IsTheSameAfterEveryRoad) {
   const size_t size = SaveRoot(scene).size();
   EXPECT_EQ(std::set(classes.begin(), classes.end()).size(), 41u);  // with CNode
 
-  CPointer<CBase> clone;
-  PointerMap map;
-  ASSERT_EQ(scene->CloneWithMap(clone, map), QV_S_OK);
-  ASSERT_EQ(CBase::RemapReferencesInTree(clone, map), QV_S_OK);
+  const auto clone = CloneOf(*scene);
   const auto target = MakeObject<CScene>();
   ReleaseList released;
   ASSERT_EQ(scene->AssignTo(target, released), QV_S_OK);
   scene = SaveAndLoad(scene.Get());
-  for (CBase* copy : {clone.Get(), static_cast<CBase*>(target), static_cast<CBase*>(scene)}) {
+  for (CBase* copy : std::initializer_list<CBase*>{clone, target, scene}) {
     ASSERT_TRUE(copy);
     EXPECT_EQ(Classes(copy), classes);
     EXPECT_EQ(SaveRoot(copy).size(), size);

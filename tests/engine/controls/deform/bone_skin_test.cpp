@@ -179,7 +179,7 @@ class StoredSkin : public Deform {
     const Bytes saved = SaveRoot(mesh);
     records << Bytes(saved.begin() + 15 + 4 * 4, saved.end());
     const Bytes node = SaveRoot(MakeObject<CNode>());
-    const Bytes nodeLevels(node.begin() + 15 + 4 * 4 + 9 + 13 + 20, node.end());
+    const Bytes nodeLevels(node.begin() + FIRST_RECORD + 13 + 20, node.end());
     records.Name("_Root") << MakeRecord("CNode", FIRST, nodeLevels);
     for (uint32_t i = 0; i <= moreBones; ++i)
       records.Name("_Root") << MakeRecord("CNode", SECOND + i, nodeLevels);

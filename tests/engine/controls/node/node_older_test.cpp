@@ -21,7 +21,7 @@ TEST(OlderNodeControls, WriteTheirOldLayoutsAndEvaluateAfterALoad) {
   const auto sel = MakeObject<CNodeSelControl>();
   sel->Keys = {{{0}, -2}, {{99.5f}, 3}};
   const auto fade = MakeObject<CNodeAttributeControl>();
-  fade->Keys = {{{{0.5f}, TT_STEP}, 0}, {{{400.5f}}, 1}};
+  fade->Keys = {{{{{0.5f}, TT_STEP}}, 0}, {{{{400.5f}}}, 1}};
   EXPECT_TRUE(SavesAs(layer, Pack(1, 0, 3, 0.f, 99.5f, 1000.f, 3, 4, 7, 8)));
   EXPECT_TRUE(SavesAs(sel, Pack(1, 0, 2, 0.f, 99.5f, 2, -2, 3)));
   EXPECT_TRUE(SavesAs(fade, Pack(1, 0, 2, 0.5f, 400.5f, 2, 0.f, 1.f, 2, 1.f, 1.f, 2, 1, 0)));

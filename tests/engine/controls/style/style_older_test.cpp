@@ -16,7 +16,7 @@ template <typename Target, typename Control, typename Values>
 CPointer<Target> Replay(const CPointer<Control>& control, const Values& from, const Values& to) {
   RegisterStyleControlClasses();
   RegisterSceneObjectClasses();
-  control->Keys = {{{{0.5f}}, from, 7}, {{{2.5f}, ETransitionType::TT_EASE_IN}, to, 8}};
+  control->Keys = {{{{{0.5f}}}, from, 7}, {{{{2.5f}, ETransitionType::TT_EASE_IN}}, to, 8}};
   const auto target = MakeObject<Target>();
   EXPECT_EQ(target->AddControl(control), QV_S_OK);
   const auto loaded = SaveAndLoad(target.Get());

@@ -8,6 +8,7 @@
 #include "engine/core/core_classes.h"
 #include "engine/geometry/geometry_classes.h"
 #include "tests/engine/controls/scene.h"
+#include "tests/engine/core/copies.h"
 
 namespace QV {
 namespace {
@@ -64,13 +65,10 @@ TYPED_TEST(FollowedObjects, StayLinkedInCopiesAndFiles) {
   ASSERT_EQ(follower->GetDataUpdateDepthWithParent(0, depth), QV_S_OK);
   EXPECT_GT(depth, leaderDepth);
 
-  CPointer<CBase> clone;
-  PointerMap map;
-  ASSERT_EQ(root->CloneWithMap(clone, map), QV_S_OK);
-  ASSERT_EQ(CBase::RemapReferencesInTree(clone, map), QV_S_OK);
+  const auto clone = CloneOf(*root);
   const auto loaded = SaveAndLoad(root.Get());
   ASSERT_TRUE(loaded);
-  for (CNode* copy : {static_cast<CNode*>(clone.Get()), loaded.Get()}) {
+  for (CNode* copy : {clone.Get(), loaded.Get()}) {
     auto& copied = FollowerBelow<TypeParam>(*copy);
     EXPECT_EQ(LinkOf(copied), copy->Children[1]);
     if constexpr (std::is_same_v<TypeParam, CLinkControl>) {

@@ -6,6 +6,7 @@
 #include "engine/controls/transform/transform_classes.h"
 #include "engine/core/core_classes.h"
 #include "tests/engine/controls/scene.h"
+#include "tests/engine/core/copies.h"
 
 namespace QV {
 namespace {
@@ -192,11 +193,7 @@ TEST_F(SpringChain, IsClonedAndStoredWithItsSet) {
   };
   first->SpringRatio = 0.3f;
   check(SaveAndLoad(root.Get()));
-  PointerMap map;
-  CPointer<CBase> clone;
-  ASSERT_EQ(root->CloneWithMap(clone, map), QV_S_OK);
-  ASSERT_EQ(CBase::RemapReferencesInTree(clone, map), QV_S_OK);
-  check(dynamic_cast<CNode*>(clone.Get()));
+  check(CloneOf(*root));
 }
 
 TEST(SpringControl, LoadsOldLayouts) {

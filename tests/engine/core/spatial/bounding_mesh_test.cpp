@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/core/spatial/node.h"
+#include "tests/engine/core/copies.h"
 #include "tests/engine/geometry/stored_level.h"
 
 namespace QV::Testing {
@@ -107,11 +108,7 @@ TEST(BoundingMesh, ChainsMayBeLong) {
   std::set<CTamor*> objects;
   ASSERT_EQ(loaded->CollectDataControlledObjects(objects), QV_S_OK);
   EXPECT_EQ(objects.size(), 50'000);
-  PointerMap map;
-  CPointer<CBase> clone;
-  ASSERT_EQ(loaded->CloneWithMap(clone, map), QV_S_OK);
-  EXPECT_EQ(CBase::RemapReferencesInTree(clone, map), QV_S_OK);
-  EXPECT_EQ(clone->ResolveNames(node), QV_S_OK);
+  EXPECT_EQ(CloneOf(*loaded)->ResolveNames(node), QV_S_OK);
 }
 
 }  // namespace

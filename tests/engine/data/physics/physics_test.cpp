@@ -11,6 +11,7 @@
 #include "engine/data/physics/physics_soft_data.h"
 #include "engine/data/physics/replay_controls.h"
 #include "tests/engine/controls/scene.h"
+#include "tests/engine/core/copies.h"
 #include "tests/engine/geometry/stored_level.h"
 
 namespace QV::Testing {
@@ -63,14 +64,6 @@ CPointer<T> Named(std::u16string name) {
   auto object = MakeObject<T>();
   object->Name = std::move(name);
   return object;
-}
-
-template <typename T>
-CPointer<T> Clone(const CPointer<T>& source, PointerMap& map) {
-  CPointer<CBase> copy;
-  EXPECT_EQ(source->CloneWithMap(copy, map), QV_S_OK);
-  EXPECT_EQ(CBase::RemapReferencesInTree(copy, map), QV_S_OK);
-  return static_cast<T*>(copy.Get());
 }
 
 CPointer<CPhysicsRopeConstraintControl> MakeShapes(const std::vector<std::vector<Point>>& shapes) {
@@ -195,7 +188,7 @@ TEST_F(Physics, RagdollsShadowsAndKeysKeepTheirLayouts) {
   EXPECT_EQ(std::tuple(row.EndBoneName, row.Size1, row.LocalOffset), std::tuple(u"b", 2, B));
   row.RigidConstraintType = 5;
   PointerMap map;
-  EXPECT_EQ(Clone(doll, map)->BoneTable.at(0).RigidConstraintType, 5);
+  EXPECT_EQ(CloneOf(*doll, map)->BoneTable.at(0).RigidConstraintType, 5);
   EXPECT_EQ(SaveAndLoad<CPhysicsRagdollData>(doll)->BoneTable.at(0).RigidConstraintType, 1);
 
   const auto shadow = Rewrite<CDropShadowData>(157, Write(1, 0, Counting(1, 5), true, Counting(10, 32)));
@@ -244,7 +237,7 @@ TEST_F(Physics, LinksFollowACloneAndAreFoundAgainByName) {
   ASSERT_EQ(root->AddChild(joint), QV_S_OK);
 
   PointerMap map;
-  const auto other = Clone(root, map);
+  const auto other = CloneOf(*root, map);
   const auto& softCopy = static_cast<CPhysicsSoftData&>(*map.at(soft));
   const CBase* links[] = {static_cast<CSlideConstraint*>(map.at(joint))->ConstraintTarget,
                           static_cast<CPhysicsData*>(map.at(data))->ConstraintTarget, softCopy.TriMesh,
@@ -274,7 +267,7 @@ TEST_F(Physics, AnAssignmentToAnotherClassChangesNothing) {
   EXPECT_EQ(hinge->AssignTo(target, released), QV_S_OK);
   EXPECT_TRUE(target->BreakingThreshold == 3 && target->Reassigned && !hinge->Reassigned);
   PointerMap map;
-  EXPECT_FALSE(Clone(target, map)->Reassigned);
+  EXPECT_FALSE(CloneOf(*target, map)->Reassigned);
 
   const auto pinned = MakeObject<CPhysicsSoftData>();
   const auto partial = MakeObject<CPhysicsPartialSoftData>();
@@ -341,7 +334,7 @@ TEST_F(Physics, BodyRunsItsControlsAndObjectsPastFailures) {
   ASSERT_EQ(body->CreateCopy(copy), QV_S_OK);
   EXPECT_TRUE(copy->HasBelow(rope) && copy->HasBelow(attached));
   PointerMap map;
-  const auto clone = Clone(body, map);
+  const auto clone = CloneOf(*body, map);
   EXPECT_EQ(clone->EvaluatedObjects.at(2).Get(), map.at(rope));
   EXPECT_EQ(clone->AttachedObjects.at(0).Get(), map.at(attached));
 }

@@ -5,6 +5,7 @@
 #include "engine/scene/cameras/camera_switcher_control.h"
 #include "engine/scene/scene_classes.h"
 #include "tests/engine/core/content.h"
+#include "tests/engine/core/copies.h"
 
 namespace QV {
 namespace {
@@ -75,14 +76,11 @@ TEST_F(CameraSwitcher, KeepsOnlyItsKeysWhenClonedAlone) {
   control->SetKey(MakeKey(0, a), 60);
   control->SetKey(MakeKey(500, b), 60);
   ASSERT_EQ(switcher->AddControl(control), QV_S_OK);
-  CPointer<CBase> copy;
   PointerMap map;
-  ASSERT_EQ(switcher->CloneWithMap(copy, map), QV_S_OK);
-  ASSERT_EQ(CBase::RemapReferencesInTree(copy, map), QV_S_OK);
-  const auto& clone = dynamic_cast<CCameraSwitcher&>(*copy);
-  EXPECT_FALSE(clone.SelectedCamera || clone.FollowCamera);
-  EXPECT_EQ(clone.OwnCamera, map.at(b));
-  const auto& keys = dynamic_cast<CCameraSwitcherControl&>(*clone.GetFirstControl()).Keys;
+  const auto clone = CloneOf(*switcher, map);
+  EXPECT_FALSE(clone->SelectedCamera || clone->FollowCamera);
+  EXPECT_EQ(clone->OwnCamera, map.at(b));
+  const auto& keys = dynamic_cast<CCameraSwitcherControl&>(*clone->GetFirstControl()).Keys;
   ASSERT_EQ(keys.size(), 2u);
   EXPECT_EQ(keys[0].Camera, a);
   EXPECT_EQ(keys[1].Camera, map.at(b));
@@ -91,7 +89,7 @@ TEST_F(CameraSwitcher, KeepsOnlyItsKeysWhenClonedAlone) {
 // The object's record as it stands in a file, under an identifier of our own.
 Bytes RecordOf(CBase* object, uint64_t identifier) {
   const Bytes file = SaveRoot(object);
-  Bytes record(file.begin() + 15 + 4 * 4 + 9, file.end());
+  Bytes record(file.begin() + FIRST_RECORD, file.end());
   std::memcpy(record.data() + 4 + object->StoredName().size() + 12, &identifier, sizeof identifier);
   return record;
 }

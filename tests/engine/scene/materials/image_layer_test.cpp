@@ -79,8 +79,8 @@ TEST(ImageLayer, LoadsOldLayouts) {
 TEST(ImageLayer, LoadsFilesWithoutItsVersion) {
   RegisterSceneObjectClasses();
   const Bytes file = FileWithLevel<CImageLayer>(79, MakeLevel(false, 0));
-  constexpr size_t frame = 15 + 4 * 4 + 9;
-  const Bytes section = (ByteWriter() << Bytes(file.begin() + frame, file.end()) << CubeMapRecord(90)).bytes;
+  const Bytes section =
+      (ByteWriter() << Bytes(file.begin() + FIRST_RECORD, file.end()) << CubeMapRecord(90)).bytes;
   const CMemoryIo io(section);
   LoadAllowance allowance(0);
   Loader loader(section, 200, io, allowance);
