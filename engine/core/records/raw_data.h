@@ -1,5 +1,7 @@
 #pragma once
 
+#include <span>
+
 #include "engine/core/buffer.h"
 #include "engine/core/records/custom_data.h"
 
