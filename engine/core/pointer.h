@@ -169,7 +169,7 @@ struct Personal {
   operator const T&() const { return value; }
 };
 
-// A number that others can derive from.
+// A number as a class, to derive from.
 template <typename T>
 struct Scalar {
   T value{};
@@ -209,7 +209,7 @@ struct Uncopied : ValueBase<T> {
   Uncopied& operator=(const Uncopied&) = default;
 };
 
-// It starts anew in a copy, and in an object that another one is assigned to.
+// Neither: it starts anew in a copy, and in an object that another one is assigned to.
 template <typename T, auto... Initial>
 struct Renewed : Uncopied<T, Initial...> {
   using Uncopied<T, Initial...>::Uncopied;

@@ -146,10 +146,12 @@ TEST_F(Trees, AnAssignmentGivesTheShapeAsItIsAndNothingThatWasPrepared) {
   const CPointer<CTree> tree = LoadTree({.seed = 0}),
                         target = LoadTree({.seed = 5, .size = 9, .variance = 1});
   tree->Size = tree->SizeVariance = 3;
+  ASSERT_EQ(target->PrepareSave(nullptr), QV_S_OK);
   ReleaseList released;
   ASSERT_EQ(tree->AssignTo(target, released), QV_S_OK);
   EXPECT_TRUE(SameShape(*target, *tree));
   EXPECT_EQ(target->Size, 3);
+  EXPECT_EQ(target->SaveSize, 0u);
 
   const auto wind = MakeObject<CWind>(), saved = MakeObject<CWind>();
   ASSERT_EQ(saved->PrepareSave(nullptr), QV_S_OK);
