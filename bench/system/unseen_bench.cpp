@@ -69,7 +69,7 @@ void CompareFrames(benchmark::State& state, ShowFrame showFrame) {
 }
 
 void HiddenDrawings(benchmark::State& state) {
-  const CPointer<CNode> figure = MakeFigure(state.range(0)), small = MakeFigure(1);
+  const CPointer<CNode> figure = MakeFigure(state.range(0)), small = MakeFigure(2);
   CompareFrames(state, [&](bool isLarge, Time time) {
     CNode& shown = isLarge ? *figure : *small;
     TurnPage(shown);
