@@ -99,6 +99,11 @@ bool FileExists(std::u16string_view path) {
   return !FileFinder().Find(path).empty();
 }
 
+int64_t GetFileSizeByPath(std::u16string_view path) {
+  const File file = File::OpenForReading(FindNativePath(path));
+  return file ? static_cast<int64_t>(file.Size()) : -1;
+}
+
 FileStamp GetFileStamp(std::u16string_view path) {
   struct stat status;
   if (stat(FindNativePath(path).c_str(), &status) != 0) return {};

@@ -43,6 +43,9 @@ class FileFinder {
 // Whether a file or a directory stands at the path.
 bool FileExists(std::u16string_view path);
 
+// -1 when there is no file that can be read.
+int64_t GetFileSizeByPath(std::u16string_view path);
+
 // Tells the versions of a file apart: every change to the file changes it.
 struct FileStamp {
   int64_t size = -1;     // -1 when there is no file

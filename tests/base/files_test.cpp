@@ -50,7 +50,7 @@ TEST_F(Files, LookUpIgnoresSlashAndCaseButPrefersTheExactName) {
   fs::create_directories(folder / "Textures/Été");
   ASSERT_EQ(WriteWholeFile(Path(u"Textures\\Été\\Skin.PNG"), Numbered(3)), QV_S_OK);
   EXPECT_EQ(Read(u"textures/ÉTÉ\\skin.png"), Numbered(3));
-  EXPECT_EQ(GetFileStamp(Path(u"textures\\été/SKIN.png")).size, 3);
+  EXPECT_EQ(GetFileSizeByPath(Path(u"textures\\été/SKIN.png")), 3);
   EXPECT_TRUE(FileExists(Path(u"TEXTURES")));
 
   ASSERT_EQ(WriteWholeFile(Path(u"Textures\\Été\\skin.png"), Numbered(5)), QV_S_OK);
@@ -93,7 +93,8 @@ TEST_F(Files, FailuresAreTold) {
   Bytes bytes;
   EXPECT_EQ(ReadWholeFile(Path(u"none"), bytes), QV_E_FILENOTFOUND);
   EXPECT_EQ(ReadWholeFile(Path(u""), bytes), QV_E_FILEIO);  // a directory
-  EXPECT_EQ(GetFileStamp(Path(u"none")).size, -1);
+  EXPECT_EQ(GetFileSizeByPath(Path(u"none")), -1);
+  EXPECT_EQ(GetFileStamp(Path(u"none")), FileStamp());
   EXPECT_EQ(WriteWholeFile(Path(u"none\\x"), bytes), QV_E_FILEIO);
   EXPECT_FALSE(FileExists(u""));
   std::u16string deep;
