@@ -16,13 +16,13 @@ Result SortByDepth(std::vector<Object*>& objects, Time time, WokenObjects& woken
                    Result (Object::*getDepth)(Time, DepthCounter&)) {
   for (Object* object : objects) object->Dirty = true;
   std::vector<std::pair<int32_t, Object*>> order;
-  const auto known = std::ssize(woken.InOrder());
+  const auto known = std::ssize(woken.InOrder);
   for (Object* object : objects) {
     DepthCounter depth(woken);
     if (const Result result = (object->*getDepth)(time, depth); result.Failed()) return result;
     order.emplace_back(depth, object);
   }
-  for (CSpatial* object : std::views::drop(woken.InOrder(), known)) order.emplace_back(object->Depth, object);
+  for (CSpatial* object : std::views::drop(woken.InOrder, known)) order.emplace_back(object->Depth, object);
   std::ranges::stable_sort(order, {}, &std::pair<int32_t, Object*>::first);
   objects.resize(order.size());
   std::ranges::copy(std::views::values(order), objects.begin());
@@ -53,7 +53,7 @@ Result SceneOrder::Arrange(Time time, size_t chosen, Result& failure) {
     if (choices[i].shown) result = Add(*choices[i].shown, known);
   }
   WokenObjects woken;
-  if (!root->Active) woken.LeaveOut(placed);
+  if (!root->Active) woken.Known.insert(placed.begin(), placed.end());
   if (result.Ok()) result = SortByDepth(placed, time, woken, &CSpatial::GetDataUpdateDepthWithParent);
   if (result.Ok()) result = SortByDepth(dataControlled, time, woken, &CTamor::GetDataUpdateDepth);
   isArranged = result.Ok();

@@ -27,12 +27,6 @@ class CStyleControl : public Stored<Class, CDataControl, Name, 1, 2> {
       Values::ForEachField(visit);
       visit(u"TransitionTime", &Key::TransitionTime);
     }
-
-    void DescribeFields(CMemberVisitor& visitor, std::u16string_view transitionTimeName) {
-      CTimeKey::DescribeMembers(visitor);
-      Values::ForEachField([&](auto name, auto field) { visitor.Member(name, &(this->*field)); });
-      visitor.Member(transitionTimeName, &TransitionTime);
-    }
   };
 
   std::vector<Key> Keys;  // in the order of their times
@@ -84,7 +78,9 @@ class CStyleControl : public Stored<Class, CDataControl, Name, 1, 2> {
     for (uint32_t index = 0; index < Keys.size(); ++index) {
       Key& key = Keys[index];
       visitor.OpenElement(index);
-      key.DescribeFields(visitor, timeName);
+      key.CTimeKey::DescribeMembers(visitor);
+      Values::ForEachField([&](auto name, auto field) { visitor.Member(name, &(key.*field)); });
+      visitor.Member(timeName, &key.TransitionTime);
       if (!typeName.empty() && key.TransitionType < ETransitionType::TT_LINEAR)
         visitor.TextMember(typeName, u"TT_NONE");
       else visitor.EnumMember(typeName, key.TransitionType, TRANSITION_NAMES);

@@ -4,8 +4,10 @@
 
 namespace QV {
 
-void DepthCounter::Wake(CSpatial& object) {
-  if (woken && woken->Add(object)) object.Dirty = true;
+void DepthCounter::WakeIfHidden(CSpatial& object) {
+  if (!woken || !woken->Known.insert(&object).second || !object.IsHidden()) return;
+  object.Dirty = true;
+  woken->InOrder.push_back(&object);
 }
 
 Result DepthCounter::RaiseToKept(CTamor& object, int32_t& kept, Time time, Compute compute) {

@@ -14,20 +14,9 @@ class CSpatial;
 class CTamor;
 
 // What a selector hides stands still, unless an object that is shown follows it.
-class WokenObjects {
- public:
-  const std::vector<CSpatial*>& InOrder() const { return order; }
-  bool Add(CSpatial& object) {  // false for one that is there
-    if (!known.insert(&object).second) return false;
-    order.push_back(&object);
-    return true;
-  }
-  // Those are evaluated in any case.
-  void LeaveOut(const std::vector<CSpatial*>& objects) { known.insert(objects.begin(), objects.end()); }
-
- private:
-  std::vector<CSpatial*> order;
-  std::unordered_set<const CSpatial*> known;
+struct WokenObjects {
+  std::vector<CSpatial*> InOrder;
+  std::unordered_set<const CSpatial*> Known;  // whether they had to be woken or not
 };
 
 // Counts how late an object has to be evaluated: after all that it reads. Objects can follow each other in
@@ -47,8 +36,8 @@ class DepthCounter {
   // asked for the time of the first one: a control has a time of its own, but what it reads hasn't.
   Result RaiseToKept(CTamor& object, int32_t& kept, Time time, Compute compute);
 
-  // Who needs a hidden object wants it to be evaluated too.
-  void Wake(CSpatial& object);
+  // Who needs an object that may be hidden wants it to be evaluated in that case, too.
+  void WakeIfHidden(CSpatial& object);
 
   // Above what `ask` raises a counter of its own to.
   template <typename Ask>

@@ -80,7 +80,7 @@ class CSpatial : public Stored<CSpatial, CTamor, "CSpatial", 2, 7>, public CWorl
   }
   Result RaiseDataUpdateDepthWithParent(Time time, DepthCounter& depth);
   Result RaiseToDepth(Time time, DepthCounter& depth, DepthCounter::Compute compute) {  // its own
-    if (!Active && IsHidden()) depth.Wake(*this);
+    if (!Active) depth.WakeIfHidden(*this);
     return depth.RaiseToKept(*this, Depth, time, compute);
   }
   virtual int32_t GetMinimumUpdateDepth() const { return 0; }
