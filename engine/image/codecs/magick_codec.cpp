@@ -285,10 +285,10 @@ Result DecodeAnimation(EImageFileFormat format, std::span<const std::byte> data,
 
 std::vector<uint8_t> ChooseColours(const CPixelBuffer& picture, size_t count) {
   const Info info = MakeInfo(IFF_GIF, int64_t{picture.width} * picture.height, 0);
+  info->dither = MagickFalse;
   const Errors errors(AcquireExceptionInfo());
   const std::unique_ptr<QuantizeInfo, Release<DestroyQuantizeInfo>> quantize(AcquireQuantizeInfo(info.get()));
   quantize->number_colors = count;
-  quantize->dither = MagickFalse;
   const Images image = CreateMagickImage(info.get(), picture, errors.get());
   if (!image || !Magick::Call(QuantizeImage, errors.get(), quantize.get(), image.get())) return {};
   const Images chosen(UniqueImageColors(image.get(), errors.get()));
