@@ -98,6 +98,12 @@ TEST(Revisions, ExportNothingButTheirEntryPoints) {
   }
 }
 
+TEST(Revisions, FindTheirLibrariesBesideThem) {
+  for (const char* plugin : {PLUGIN_PATH, OLDER_PLUGIN_PATH}) {
+    EXPECT_THAT(RunProgram({READELF_PATH, "--dynamic", plugin}), testing::HasSubstr("[$ORIGIN]\n"));
+  }
+}
+
 TEST(Frame, OfACharacterAllocatesNothingWhereTheOrderIsKept) {
   const AnimatedCharacter character;
   SceneOrder order;
