@@ -34,6 +34,14 @@ void Prefault(const char* bytes, size_t length) {
   madvise(const_cast<char*>(bytes - offset), length + offset, MADV_POPULATE_READ);
 }
 
+// False when the file was deleted before it was locked.
+bool Lock(int descriptor, int kind) {
+  while (flock(descriptor, kind) != 0 && errno == EINTR) {
+  }
+  struct stat status;
+  return fstat(descriptor, &status) == 0 && status.st_nlink > 0;
+}
+
 }  // namespace
 
 File File::OpenRegular(const std::string& path, int flags) {
@@ -84,7 +92,9 @@ File File::CreateNumbered(const std::string& start, const char* end, unsigned mo
     if (created) continue;
     File file(open(name.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode));
     if (!file && errno != EEXIST) return {};
-    if (!file || !file.Hold()) continue;  // another process may have taken it for an abandoned one
+    // Another process may have taken it for an abandoned one. The lock is exclusive: on a Windows share, a
+    // shared one would keep the owner from writing, too.
+    if (!file || !Lock(file.descriptor, LOCK_EX)) continue;
     created = std::move(file);
     path = name;
   }
@@ -172,10 +182,7 @@ bool File::Reserve(uint64_t offset, uint64_t length) {
 }
 
 bool File::Hold() {
-  while (flock(descriptor, LOCK_SH) != 0 && errno == EINTR) {
-  }
-  struct stat status;
-  return fstat(descriptor, &status) == 0 && status.st_nlink > 0;
+  return Lock(descriptor, LOCK_SH);
 }
 
 bool File::Close() {

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -147,6 +148,12 @@ TEST_F(Files, ReplacementRemovesWhatAKilledOneLeftAndNothingElse) {
   EXPECT_EQ(underWay.Commit(), QV_S_OK);
   EXPECT_TRUE(std::ranges::equal(std::span<const std::byte>(Read(u"first")).subspan(3), large));
   EXPECT_EQ(Entries(), 3u);
+}
+
+TEST_F(Files, ReplacementLocksItsFileForItself) {
+  FileReplacement replacement(Path(u"scene"));
+  const File other = File::OpenForReading(fs::directory_iterator(folder)->path());
+  EXPECT_EQ(flock(other.Descriptor(), LOCK_SH | LOCK_NB), -1);
 }
 
 TEST_F(Files, FileSourceReadsWhatWasWrittenInAnyPieces) {
