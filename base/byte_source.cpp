@@ -81,7 +81,7 @@ Result CFileIo::Close() {
 }
 
 Result CFileIo::GetSearchDirectory(std::u16string& directory) const {
-  directory = GetPathDirectory(path);
+  directory = GetFolderOfFile(path);
   return QV_S_OK;
 }
 

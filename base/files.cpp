@@ -10,6 +10,7 @@
 #include <filesystem>
 #include <memory>
 
+#include "base/path.h"
 #include "platform/code_page.h"
 
 namespace QV {
@@ -93,6 +94,14 @@ std::string FileFinder::Respell(const std::string& name, const Place& place) {
 std::string FindNativePath(std::u16string_view path) {
   const std::string found = FileFinder().Find(path);
   return found.empty() ? NativePath(path) : found;
+}
+
+std::u16string GetFolderOfFile(std::u16string_view path) {
+  if (path.empty()) return {};
+  const size_t name = path.size() - GetPathFileName(path).size();
+  std::error_code error;
+  if (name == 0) return Utf8ToWide(fs::current_path(error).native());
+  return std::u16string(path.substr(0, std::max<size_t>(name - 1, 1)));
 }
 
 bool FileExists(std::u16string_view path) {

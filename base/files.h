@@ -40,6 +40,9 @@ class FileFinder {
   std::map<Folder, Listing> listings;
 };
 
+// The folder that a file lies in, whatever its name. A name alone is a file in the current folder.
+std::u16string GetFolderOfFile(std::u16string_view path);
+
 // Whether a file or a directory stands at the path.
 bool FileExists(std::u16string_view path);
 

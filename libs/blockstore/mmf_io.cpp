@@ -1,6 +1,6 @@
 #include "libs/blockstore/mmf_io.h"
 
-#include "base/path.h"
+#include "base/files.h"
 
 namespace QV {
 
@@ -21,7 +21,7 @@ Result CMmfIo::Save(std::u16string_view name) {
 }
 
 Result CMmfIo::GetSearchDirectory(std::u16string& directory) const {
-  directory = GetPathDirectory(fileName);
+  directory = GetFolderOfFile(fileName);
   return QV_S_OK;
 }
 

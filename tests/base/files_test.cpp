@@ -195,6 +195,25 @@ TEST_F(Files, FileSourceReadsWhatWasWrittenInAnyPieces) {
   EXPECT_EQ(io.OpenForReading(Path(u"none")), QV_E_FILENOTFOUND);
 }
 
+TEST_F(Files, FileSourceSearchesBesideItsFileWhateverTheName) {
+  const fs::path before = fs::current_path();
+  fs::current_path(folder);
+  fs::create_directory("a.b");
+  const std::u16string here = fs::current_path().u16string();
+  const std::pair<std::u16string, std::u16string> cases[] = {
+      {u"scene.qvc", here}, {u"scene", here}, {u"a.b\\scene", u"a.b"}, {here + u"/scene", here}};
+  CFileIo io;
+  std::u16string directory = u"of no file";
+  EXPECT_EQ(io.GetSearchDirectory(directory), QV_S_OK);
+  EXPECT_EQ(directory, u"");
+  for (const auto& [name, expected] : cases) {
+    ASSERT_EQ(io.OpenForWriting(name), QV_S_OK);
+    EXPECT_EQ(io.GetSearchDirectory(directory), QV_S_OK);
+    EXPECT_EQ(directory, expected);
+  }
+  fs::current_path(before);
+}
+
 TEST_F(Files, FileSourceReachesBeyondFourGigabytes) {
   constexpr uint64_t SIZE = uint64_t{5} << 30;
   ASSERT_EQ(WriteWholeFile(Path(u"huge"), {}), QV_S_OK);
