@@ -21,6 +21,9 @@ class FileMapping {
 
   std::byte* Data() const { return data; }
 
+  // From now on, what is written to this part stays in the process. A fork then gives each side its own.
+  void MakePrivate(const File& file, size_t offset, size_t length);
+
  private:
   std::byte* data = nullptr;
   size_t size = 0;

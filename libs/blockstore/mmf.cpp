@@ -1,5 +1,6 @@
 #include "libs/blockstore/mmf.h"
 
+#include <pthread.h>
 #include <unistd.h>
 
 #include <array>
@@ -18,6 +19,16 @@ Directories& GetDirectories() {
   static Directories* const directories = [] {
     auto* made = new Directories;
     for (CMmfManager& directory : *made) directory.SetDirectory(u"QV_", GetTemporaryPath() + u"QVTmp/", 0);
+    pthread_atfork(
+        [] {
+          for (CMmfManager& directory : GetDirectories()) directory.BeforeFork();
+        },
+        [] {
+          for (CMmfManager& directory : GetDirectories()) directory.AfterFork(false);
+        },
+        [] {
+          for (CMmfManager& directory : GetDirectories()) directory.AfterFork(true);
+        });
     return made;
   }();
   return *directories;

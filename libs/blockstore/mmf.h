@@ -13,7 +13,7 @@ using CMmfHandle = uint32_t;
 
 // Large byte blocks outside the heap, in temporary files that are mapped into memory. Keep the handle, and
 // Map the block while you use its bytes. Any thread may call. A handle that names no block answers null, 0 or
-// nothing.
+// nothing. After a fork, each process has the blocks to itself.
 class CMmf {
  public:
   // There are four storage directories, 0 to 3; a block goes to the first that has room. The settings apply

@@ -142,6 +142,20 @@ int32_t CMmfManager::GetRefCount(uint32_t handle) {
   return run ? run->mapCount : 0;
 }
 
+void CMmfManager::BeforeFork() {
+  mutex.lock();
+  for (const auto& object : objects) {
+    if (object) object->SeparateRuns();
+  }
+}
+
+void CMmfManager::AfterFork(bool isChild) {
+  for (const auto& object : objects) {
+    if (object && isChild) object->LeaveToParent();
+  }
+  mutex.unlock();
+}
+
 std::u16string CMmfManager::HeaderPath() const {
   return directory + prefix + u".mmfheader";
 }

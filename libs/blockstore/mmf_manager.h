@@ -32,6 +32,10 @@ class CMmfManager {
   uint32_t GetSize(uint32_t handle);
   int32_t GetRefCount(uint32_t handle);
 
+  // Around a fork. Nobody else changes the store meanwhile.
+  void BeforeFork();
+  void AfterFork(bool isChild);
+
   // The header file says which blocks there are, so that another store can take over their files.
   Result SaveHeaderFile();
   Result LoadHeaderFile();  // into a store that has no blocks yet

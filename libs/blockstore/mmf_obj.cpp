@@ -72,10 +72,20 @@ void CMmfObj::Take(uint32_t block, uint32_t count) {
 void CMmfObj::Free(uint32_t block) {
   BlockRun* run = Find(block);
   if (!run) return;
-  std::fill_n(used.begin() + block, run->size / blockSize, '\0');
+  if (!run->forked) {
+    std::fill_n(used.begin() + block, run->size / blockSize, '\0');
+    longestFree = used.size();
+  }
   *run = {};
   --runCount;
-  longestFree = used.size();
+}
+
+void CMmfObj::SeparateRuns() {
+  for (BlockRun& run : runs) {
+    if (run.size == 0 || run.forked) continue;
+    mapping.MakePrivate(file, run.data - mapping.Data(), run.size);
+    run.forked = true;
+  }
 }
 
 }  // namespace QV

@@ -16,6 +16,7 @@ struct BlockRun {
   std::byte* data = nullptr;
   uint32_t size = 0;
   int32_t mapCount = 0;
+  bool forked = false;  // another process may have it, too
 };
 
 // A temporary file in memory, from which runs of blocks are handed out. A shared one has 1024 blocks of 64
@@ -48,6 +49,14 @@ class CMmfObj {
   static Result Load(CValueStream& stream, const std::string& folder, const std::string& prefix,
                      std::unique_ptr<CMmfObj>& object);
   void KeepFile() { path.clear(); }
+
+  // Before a fork: each process keeps the runs as they are now, and doesn't see what the other writes there.
+  void SeparateRuns();
+  // After it, in the child: the file is its parent's.
+  void LeaveToParent() {
+    KeepFile();
+    longestFree = 0;
+  }
 
  private:
   CMmfObj(std::string path, File file, uint32_t size);
