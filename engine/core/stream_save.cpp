@@ -1,12 +1,14 @@
 #include <algorithm>
 #include <limits>
 #include <new>
+#include <set>
 #include <unordered_set>
 
 #include "engine/core/parts.h"
 #include "engine/core/record_sink.h"
 #include "engine/core/stream.h"
 #include "engine/core/structure.h"
+#include "engine/core/unknown_record.h"
 
 namespace QV {
 namespace {
@@ -27,6 +29,14 @@ struct CStream::SaveList {
     objects.assign(records.begin(), records.end());
     std::erase(objects, nullptr);
     if (!objects.empty()) size = sizeof(uint32_t);  // the count
+
+    std::vector<CUnknownRecord*> unknown;
+    std::set<ObjectID> taken;
+    for (CBase* object : objects) {
+      if (auto* record = dynamic_cast<CUnknownRecord*>(object)) unknown.push_back(record);
+      else taken.insert(object->KestID);
+    }
+    for (CUnknownRecord* record : unknown) record->TakeIdentifier(taken);
   }
 
   // Every object that hangs below a root, once, owners first.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <set>
 #include <span>
 #include <string>
 #include <string_view>
@@ -17,6 +18,12 @@ class CUnknownRecord : public Stored<CUnknownRecord, CBase, "CUnknownRecord", 1,
 
   std::string_view StoredName() const override { return className; }
   void Transfer(Record& record) override;
+
+  // Takes an identifier that no other record of its list has: the stored one, where that is free.
+  void TakeIdentifier(std::set<ObjectID>& taken);
+
+  // The identifier in the content of any record.
+  static ObjectID StoredIdentifier(std::span<const std::byte> content);
 
  private:
   std::string className;

@@ -1,12 +1,15 @@
 #include "plugins/repacker/repacker.h"
 
+#include <algorithm>
 #include <cstring>
+#include <set>
 
 #include "base/byte_source.h"
 #include "base/files.h"
 #include "engine/core/record_sink.h"
 #include "engine/core/records/raw_data.h"
 #include "engine/core/stream.h"
+#include "engine/core/unknown_record.h"
 
 namespace QV {
 namespace {
@@ -30,6 +33,19 @@ bool HasMark(const CStream& stream) {
     if (data && data->Name == MARK_NAME) return true;
   }
   return false;
+}
+
+std::set<ObjectID> ReadIdentifiers(std::span<const std::byte> records) {
+  std::set<ObjectID> identifiers;
+  const auto skip = [&records](size_t size) { records = records.subspan(std::min(size, records.size())); };
+  while (!records.empty()) {
+    skip(sizeof(uint32_t) + ValueAt<uint32_t>(records, 0));  // the class name
+    const auto size = ValueAt<uint32_t>(records, 0);
+    skip(sizeof size);
+    identifiers.insert(CUnknownRecord::StoredIdentifier(records));
+    skip(size);
+  }
+  return identifiers;
 }
 
 Result SkipContainerHeader(std::span<const std::byte>& content) {
@@ -74,13 +90,16 @@ Result RepackedContent::AddMark(std::span<const std::byte> content, uint16_t hos
     list = list.subspan(sizeof count);
   }
 
-  CRawData mark;
-  mark.Name = MARK_NAME;
+  // The records keep their identifiers, so the mark needs one that none of them has.
+  const std::set<ObjectID> taken = ReadIdentifiers(list);
+  auto mark = MakeObject<CRawData>();
+  while (taken.contains(mark->KestID)) mark = MakeObject<CRawData>();
+  mark->Name = MARK_NAME;
   const uint32_t version = hostVersion;
   uint8_t bytes[sizeof version];
   std::memcpy(bytes, &version, sizeof version);
-  if (const Result result = mark.SetBytes(bytes); result.Failed()) return result;
-  const uint64_t markSize = mark.GetSaveSize();
+  if (const Result result = mark->SetBytes(bytes); result.Failed()) return result;
+  const uint64_t markSize = mark->GetSaveSize();
 
   extendInfo.resize(2 * sizeof(uint32_t) + list.size() + markSize);
   if (extendInfo.size() - sizeof(uint32_t) > UINT32_MAX) return QV_E_OUTOFRANGE;
@@ -90,7 +109,7 @@ Result RepackedContent::AddMark(std::span<const std::byte> content, uint16_t hos
   sink.Value(static_cast<uint32_t>(extendInfo.size() - sizeof(uint32_t)));
   sink.Value(count + 1);
   if (!list.empty()) sink.Write(list.data(), list.size());
-  sink.Object(mark, markSize);
+  sink.Object(*mark, markSize);
   before = content.first(offset);
   after = content.subspan(offset + sizeof(uint32_t) + oldSize);
   return sink.Flush();

@@ -97,6 +97,30 @@ TEST_F(Stream, KeepsWhatItDoesNotKnow) {
   EXPECT_EQ(Load(stream, scene, PARSE_ALL, SKIP_ALL & ~CStream::Objects), QV_E_UNKNOWNCLASS);
 }
 
+// An engine that knows their class would refuse two records of one number.
+TEST_F(Stream, GivesUnknownRecordsNewNumbersWhereTheirsAreTaken) {
+  const auto data = MakeObject<CRawData>();
+  const Bytes level = Pack(2, 3, uint64_t{0}, 2, 0, 0, 0);
+  const auto narrow = static_cast<uint32_t>(data->KestID);
+  const Bytes unknown = MakeRecord("CRawDatA", data->KestID, level);
+  const Bytes older =
+      (ByteWriter().Name("CRawDatA") << uint32_t(16 + level.size()) << Pack(2, 0, narrow, 0) << level).bytes;
+  const Bytes other = MakeRecord("CRawDatA", 1ull << 40, level);
+  CStream stream;
+  ASSERT_EQ(Load(stream, MakeFile({}, {}, Counted({unknown, older, unknown, other}), {})), QV_S_OK);
+  stream.AddExtendInfo(data);
+  Bytes saved = Save(stream);
+  EXPECT_NE(std::ranges::search(saved, other).begin(), saved.end());
+  std::ranges::replace(saved, std::byte{'A'}, std::byte{'a'});
+  EXPECT_EQ(Load(stream, saved), QV_S_OK);
+  EXPECT_EQ(stream.GetExtendInfoCount(), 5u);
+
+  const Bytes odd = (ByteWriter().Name("CFuture") << 1 << uint8_t{1}).bytes;  // has none
+  const Bytes file = MakeFile({}, {}, Counted({odd, odd}), {});
+  EXPECT_EQ(Load(stream, file), QV_S_OK);
+  EXPECT_EQ(Save(stream), file);
+}
+
 TEST_F(Stream, RefusesWhatIsWrong) {
   const Bytes good = RawDataRecord(5);
   const Bytes empty = Counted({});

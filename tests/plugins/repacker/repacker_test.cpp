@@ -127,6 +127,22 @@ TEST_F(Repacker, ParsesKnownRecordsInTheListsAndLeavesThemAsTheyAre) {
   EXPECT_EQ(Repack(MakeFile({}, list(1000), {}, {})), 2);
 }
 
+TEST_F(Repacker, GivesTheMarkANumberThatNoRecordHas) {
+  ASSERT_TRUE(Serve("od", 430, 0));
+  constexpr uint32_t COUNT = 5000;
+  const Bytes level = Pack(2, 3, uint64_t{0}, 2, 0, 0, 0);
+  ByteWriter list;
+  list << COUNT;
+  for (uint32_t number = COUNT; number < 2 * COUNT; ++number) {  // the engine counts its objects up to there
+    if (number % 2) list << MakeRecord("CRawData", number, level);
+    else list.Name("CRawData") << uint32_t(16 + level.size()) << 2 << 0 << number << 0 << level;
+  }
+  ASSERT_EQ(Repack(MakeFile({}, {}, list.bytes, {})), 0);
+  CStream stream;
+  EXPECT_EQ(Load(stream, Output()), QV_S_OK);
+  EXPECT_EQ(stream.GetExtendInfoCount(), COUNT + 1);
+}
+
 TEST_F(Repacker, ParsesOldContentAndPassesItOn) {
   ASSERT_TRUE(Serve("vtx", 100, 0));
   ByteWriter old;
