@@ -1,6 +1,8 @@
 #include "engine/image/image.h"
 
 #include <array>
+#include <functional>
+#include <string_view>
 #include <vector>
 
 #include "base/files.h"
@@ -26,6 +28,16 @@ void TransferStorage(Record& record, EPixelStorage& storage) {
   if (!record.Reading()) return;
   if (!record.Since(2, 5)) storage = PS_BLOCK;
   else storage = stored == PS_BORROWED ? PS_HEAP : stored;
+}
+
+size_t SumPixels(const CPixelBuffer& pixels) {
+  const PixelMap map(pixels);
+  return std::hash<std::string_view>()({reinterpret_cast<const char*>(pixels.data), pixels.PixelBytes()});
+}
+
+EImageFileFormat ChooseFormat(const CPixelBuffer& pixels, EImageFileFormat wanted) {
+  const bool isWritten = wanted >= IFF_BMP && wanted <= IFF_HDR;
+  return isWritten && !LosesTransparency(pixels, wanted) ? wanted : IFF_PNG;
 }
 
 }  // namespace
@@ -87,12 +99,36 @@ Result CImage::DecodeIfWaiting() const {
     return DecodeImageData(pixels, Embedded.Format.value_or(EmbedFormat), Embedded.Bytes());
   });
   if (result != QV_E_OUTOFMEMORY) Embedded.Damage = result;
+  Embedded.PixelSum.reset();
   return result;
 }
 
 Result CImage::MapPixels() const {
-  const Result result = DecodeIfWaiting();
-  return result.Failed() ? result : MapPixelBuffer(QVImage);
+  if (const Result result = DecodeIfWaiting(); result.Failed()) return result;
+  const Result result = MapPixelBuffer(QVImage);
+  WatchPixels();
+  return result;
+}
+
+void CImage::WatchPixels() const {
+  if (QVImage.data && !Embedded.Empty() && !Embedded.PixelSum) Embedded.PixelSum = SumPixels(QVImage);
+}
+
+// Modified alone may stand for a new name, which is no reason to encode a picture again.
+void CImage::DropBytesIfPainted() const {
+  if (!Modified || !Embedded.PixelSum || !PixelBufferHasData(QVImage)) return;
+  if (SumPixels(QVImage) != *Embedded.PixelSum) Embedded.Clear();
+}
+
+// Copies aren't Modified, so the bytes have to be right before.
+CBase* CImage::Duplicate() const {
+  DropBytesIfPainted();
+  return Stored::Duplicate();
+}
+
+Result CImage::AssignTo(CBase* target, ReleaseList& released) {
+  DropBytesIfPainted();
+  return Stored::AssignTo(target, released);
 }
 
 // A file that is missing or no picture leaves the image without pixels.
@@ -120,16 +156,18 @@ LinkedFile CImage::FindLinkedFile(const Record& record) const {
 
 Result CImage::PrepareSave(CProgress*) {
   if (!LinkName.empty()) return QV_S_FALSE;
+  DropBytesIfPainted();
   if (EnableEmbed && !Embedded.Empty() && Embedded.Format.value_or(EmbedFormat) == EmbedFormat)
     return QV_S_FALSE;
   if (const Result result = DecodeIfWaiting(); result.Failed() || !EnableEmbed) return result;
   if (!PixelBufferHasData(QVImage)) return QV_S_FALSE;
-  const EImageFileFormat format = LosesTransparency(QVImage, EmbedFormat) ? IFF_PNG : EmbedFormat;
+  const EImageFileFormat format = ChooseFormat(QVImage, EmbedFormat);
   std::vector<std::byte> bytes;
   const Result result = EncodeImageData(QVImage, format, 100, 0, bytes);
   if (result.Failed()) return result;
   if (!Embedded.Assign(bytes)) return QV_E_OUTOFMEMORY;
   Embedded.Format = EmbedFormat = format;
+  WatchPixels();
   return QV_S_OK;
 }
 

@@ -18,8 +18,9 @@ namespace QV {
 // An image file's bytes, with what is known of them until others take their place.
 class ImageFileBytes : public StoredBlock {
  public:
-  std::optional<EImageFileFormat> Format;  // unless a caller has put them there
-  mutable Result Damage = QV_S_OK;         // that a first use found
+  std::optional<EImageFileFormat> Format;   // unless a caller has put them there
+  Result Damage = QV_S_OK;                  // that a first use found
+  Renewed<std::optional<size_t>> PixelSum;  // of their picture, once others can write into it
 
   ImageFileBytes() = default;
   ImageFileBytes(StoredBlock bytes) noexcept : StoredBlock(std::move(bytes)) {}
@@ -35,6 +36,7 @@ class ImageFileBytes : public StoredBlock {
   bool Forget() {
     Format.reset();
     Damage = QV_S_OK;
+    PixelSum.reset();
     return true;
   }
 };
@@ -49,19 +51,21 @@ class CImage : public Stored<CImage, CBase, "CImage", 2, 5> {
   std::u16string LastLoadName;  // where the linked file was found
   std::u16string RelName;       // kept for the host
   mutable CPixelBuffer QVImage;
-  // A save encodes the picture, unless its bytes have this format; as PNG if it would lose transparency.
+  // A save encodes the picture, unless its bytes have this format; as PNG if it would lose transparency, or
+  // if nothing writes the format.
   EImageFileFormat EmbedFormat = IFF_JPG;
   bool EnableEmbed = true;
-  ImageFileBytes Embedded;  // go when the pixels change; the next save encodes them again
+  mutable ImageFileBytes Embedded;  // go when the pixels change; the next save encodes them again
 
   explicit CImage(EPixelStorage storage = PS_BLOCK) : QVImage(storage) {}
 
   void Transfer(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
   Result PrepareSave(CProgress* progress) override;
+  Result AssignTo(CBase* target, ReleaseList& released) override;
 
   // QVImage.data is valid between the two. Mapping decodes a picture that is still waiting, and fails if it
-  // can't.
+  // can't. Whoever writes into the pixels sets Modified.
   Result MapPixels() const;
   Result UnMapPixels() const { return UnMapPixelBuffer(QVImage); }
 
@@ -73,6 +77,7 @@ class CImage : public Stored<CImage, CBase, "CImage", 2, 5> {
   Result DecodeEmbeddedData(EImageFileFormat format, std::span<const std::byte> bytes);  // keeps them
 
  protected:
+  CBase* Duplicate() const override;
   size_t OwnSize() const override;
 
  private:
@@ -85,6 +90,8 @@ class CImage : public Stored<CImage, CBase, "CImage", 2, 5> {
   void TransferEmbedded(Record& record);
   Result DecodeWithin(LoadAllowance& allowance);
   Result DecodeIfWaiting() const;
+  void WatchPixels() const;
+  void DropBytesIfPainted() const;
   template <typename Decode>
   Result ReplacePixels(Decode decode) const;
   void LoadLinked(Record& record);
