@@ -213,6 +213,23 @@ TEST_F(AudioData, AStreamThatDoesNotOpenFailsTheLoad) {
   EXPECT_TRUE(LoadRoot<CAudioData>(FileWithEmbedded({})));
 }
 
+TEST_F(AudioData, MpegSoundOfAnotherLayerIsNoAac) {
+  const Bytes samples = ToBytes(music, 16);
+  for (const uint8_t layer : {0xFB, 0xFD, 0xFF, 0xF2}) {
+    SCOPED_TRACE(int{layer});
+    const Bytes stream =
+        Pack(std::to_array<uint8_t>({0xFF, layer, 0x90, 0x64}), Bytes(2000, std::byte{0x55}));
+    CStream content;
+    EXPECT_EQ(Load(content, FileWithEmbedded(stream)), QV_E_INVALIDARG);
+    const auto clip = MakeClip(WaveFormat::Pcm(44100, 16, 1), samples);
+    EXPECT_EQ(clip->SetEmbedFormatAndDecode(stream, AEF_ACC), QV_E_INVALIDARG);
+    EXPECT_EQ(SamplesOf(*clip), samples);
+    clip->EmbedFormat = AEF_UNKNOWN;
+    ASSERT_EQ(clip->StoreEmbeddedData(stream), QV_S_OK);
+    EXPECT_EQ(EmbeddedOf(*SaveAndLoad<CAudioData>(clip)), stream);
+  }
+}
+
 // Silence takes a few bytes a frame, so that a small file holds more of it than a load decodes.
 class AudioBeyondTheAllowance : public AudioData {
  protected:
