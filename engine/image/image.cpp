@@ -2,6 +2,7 @@
 
 #include <array>
 #include <functional>
+#include <new>
 #include <string_view>
 #include <vector>
 
@@ -131,18 +132,18 @@ Result CImage::AssignTo(CBase* target, ReleaseList& released) {
   return Stored::AssignTo(target, released);
 }
 
-// A file that is missing or no picture leaves the image without pixels.
-void CImage::LoadLinked(Record& record) {
+// A file that is missing, is no picture or finds no memory leaves the image without pixels.
+void CImage::LoadLinked(Record& record) try {
   EnableEmbed = false;
   if (!record.OpensLinkedFiles()) return;
   const auto [name, place] = FindLinkedFile(record);
   const FileStamp stamp = GetFileStamp(place);
   if (CImage* living = GetImageCache().Find(name, stamp)) return record.Replace(living);
   const Result result = LoadFile(place);
-  if (result == QV_E_OUTOFMEMORY) return record.Fail(result);
-  LastLoadName = result.Ok() ? name : LinkName;
   Modified = false;
+  LastLoadName = result.Ok() ? name : LinkName;
   if (result.Ok()) GetImageCache().Add(name, stamp, this);
+} catch (const std::bad_alloc&) {
 }
 
 LinkedFile CImage::FindLinkedFile(const Record& record) const {

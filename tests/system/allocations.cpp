@@ -8,7 +8,9 @@ bool IsGranted() {
   using namespace QV::Testing;
   ++allocations;
   if (allocationsLeft == SIZE_MAX) return true;
-  return allocationsLeft > 0 && allocationsLeft-- > 0;
+  if (allocationsLeft > 0) return allocationsLeft-- > 0;
+  if (refusesOnce) allocationsLeft = SIZE_MAX;
+  return false;
 }
 
 }  // namespace

@@ -1,16 +1,19 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <functional>
 #include <new>
 
 #include "engine/controls/transform/rts_clip_control.h"
 #include "engine/controls/transform/rts_layer_control.h"
 #include "engine/core/spatial/bounding_mesh.h"
+#include "engine/image/image.h"
 #include "engine/scene/evaluation.h"
 #include "engine/scene/nodes/sel_node.h"
 #include "engine/scene/nodes/sprite_node.h"
 #include "plugins/repacker/engine_classes.h"
 #include "tests/engine/controls/scene.h"
+#include "tests/libs/blockstore/temporary_folder.h"
 #include "tests/system/allocations.h"
 #include "tests/system/stored_records.h"
 
@@ -62,6 +65,36 @@ TEST(FailedLoad, CanRunOutOfMemoryAnywhere) {
     Use(content);
   }
   EXPECT_EQ(result, QV_S_OK);
+}
+
+TEST(FailedLoad, IsNeverForWantOfALinkedPicture) {
+  RegisterEngineClasses();
+  const TemporaryFolder folder;
+  std::filesystem::create_directory(folder.Store());
+  const auto image = MakeObject<CImage>();
+  Bytes picture;
+  ASSERT_EQ(image->CreatePixels(8, 8, PF_BGR8), QV_S_OK);
+  ASSERT_EQ(EncodeImageData(image->QVImage, IFF_PNG, 100, 0, picture), QV_S_OK);
+  image->LinkName = folder.StoreName() + u"picture.png";
+  ASSERT_EQ(WriteWholeFile(image->LinkName, picture), QV_S_OK);
+  const Bytes file = SaveRoot(image);
+  ASSERT_TRUE(PixelBufferHasData(LoadRoot<CImage>(file)->QVImage));
+
+  const auto countFailures = [&](bool opensLinkedFiles) {
+    size_t failures = 0;
+    bool refused = true;
+    for (size_t granted = 0; refused; ++granted) {
+      CStream content;
+      content.SetOpensLinkedFiles(opensLinkedFiles);
+      allocationsLeft = granted;
+      failures += Load(content, file).Failed();
+      refused = std::exchange(allocationsLeft, SIZE_MAX) == SIZE_MAX;
+    }
+    return failures;
+  };
+  refusesOnce = true;
+  EXPECT_EQ(countFailures(true), countFailures(false));
+  refusesOnce = false;
 }
 
 // A scene with some of everything that operations change.

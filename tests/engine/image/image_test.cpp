@@ -301,16 +301,25 @@ TEST_F(LinkedImage, IsFoundInAnyLetterCaseByOneLookIntoTheFolder) {
   EXPECT_EQ(pictures(), (std::vector{2, 5, 2, 5}));
 }
 
-TEST_F(LinkedImage, ForWhichMemoryIsShortFailsTheLoad) {
+TEST_F(LinkedImage, IsReadAnewOnceThereIsMemoryAndOnlyAnEmbeddedOneFailsTheLoad) {
   Bytes large;
   ASSERT_EQ(EncodeImageData(MakePicture(PF_BGR8, 1000, 1000, {}), IFF_TGA, 100, 0, large), QV_S_OK);
-  const Bytes file = MakeFile({}, {}, {}, Linked(Write("large.tga", large)));
+  const Bytes linked = MakeFile({}, {}, {}, Linked(Write("large.tga", large)));
+  const Bytes embedded = FileWith(ByteWriter() << 2 << 5 << 0 << 0 << 0 << uint16_t{1} << uint8_t{1}
+                                               << int32_t{IFF_TGA} << uint32_t(large.size()) << large);
+  const auto hasPixels = [&] {
+    const CPointer<CImage> image = LoadRoot<CImage>(linked);
+    if (!image || image->LastLoadName != image->LinkName || image->Modified) _exit(2);
+    return PixelBufferHasData(image->QVImage);
+  };
   const auto loadWithLittleMemory = [&] {
     LimitMemory();
     CStream stream;
-    return Load(stream, file);
+    const bool asItShould = !hasPixels() && Load(stream, embedded) == QV_E_OUTOFMEMORY;
+    const rlimit unlimited{RLIM_INFINITY, RLIM_INFINITY};
+    return asItShould && setrlimit(RLIMIT_AS, &unlimited) == 0 && hasPixels();
   };
-  EXPECT_EXIT(_exit(loadWithLittleMemory() == QV_E_OUTOFMEMORY), testing::ExitedWithCode(1), "^$");
+  EXPECT_EXIT(_exit(loadWithLittleMemory()), testing::ExitedWithCode(1), "^$");
 }
 
 TEST_F(LinkedImage, IsNotSharedOnceItWasAssignedTo) {
