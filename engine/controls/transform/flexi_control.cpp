@@ -36,10 +36,14 @@ Result CFlexiControl::UpdateControls(Time time) {
   if (!Object) return CanEvaluate();
   const auto now = static_cast<float>(time);
   const float before = std::exchange(LastTime.value, now);
-  const bool starts = now == 0 || !MatrixReady;
+  const bool plays = Play && Active;
+  if (FlexiData && !plays) ++FlexiData->Pauses.value;
+  const bool resumes =
+      plays && FlexiData && std::exchange(knownPauses.value, FlexiData->Pauses) != FlexiData->Pauses;
+  const bool starts = now == 0 || !MatrixReady || resumes;
   if (starts || !Active) StartFromTarget();
   MatrixReady = true;
-  if (FlexiData && (starts || !Active || !Play)) FlexiData->PositionReady = false;
+  if (FlexiData && (starts || !plays)) FlexiData->PositionReady = false;
   if (!Active) return QV_S_OK;
 
   if (!Play || !FlexiData || !FlexiData->IsReady()) {

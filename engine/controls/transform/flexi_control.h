@@ -35,6 +35,8 @@ class CFlexiControl : public Stored<CFlexiControl, CRTSControl, "CFlexiControl",
 
   void TakePosition(const CVector3<float>& position);
   void PointAlong(CVector3<float> row);
+
+  Personal<uint32_t> knownPauses;  // those of the network from which it has started again
 };
 
 // A network of nodes and springs. Each node moves the target of the member in the same place, and the first
@@ -43,6 +45,7 @@ class CFlexiData : public Stored<CFlexiData, CControlSet<CFlexiControl>, "CFlexi
                    public FlexiNetwork {
  public:
   Renewed<bool> PositionReady;  // once the nodes are placed
+  Personal<uint32_t> Pauses;    // how often a member didn't play: after that all start from their targets
 
   void Transfer(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;

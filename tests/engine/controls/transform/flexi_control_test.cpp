@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 
@@ -125,6 +126,35 @@ TEST_F(FlexiCurtain, HangsStiffWhenItDoesNotPlay) {
   ASSERT_EQ(root->RemoveChild(root->GetChild(5)), QV_S_OK);  // a node less than there should be
   Update(50);
   EXPECT_FALSE(network->PositionReady);
+}
+
+TEST_F(FlexiCurtain, KeepsItsLengthsOverAPause) {
+  network->WindForce = {0, 400, 0};
+  std::vector<CPointer<CSpatial>> order = root->Children;
+  const auto run = [&](Time from) {
+    for (Time time = from; time < from + 500; time += 20) {
+      for (const CPointer<CSpatial>& node : order) ASSERT_EQ(node->UpdateControls(time), QV_S_OK);
+    }
+  };
+  run(0);
+  const auto setActive = [this](int first, int end, bool active) {
+    for (int i = first; i < end; ++i) network->Members[i]->Active = active;
+  };
+  for (Time time = 1000; time <= 5000; time += 4000) {
+    CFlexiControl::Play = false;
+    run(time);
+    CFlexiControl::Play = true;
+    run(time + 500);
+    for (const int first : {0, lowest}) {
+      setActive(first, lowest + 1, false);
+      run(time + 1000);
+      setActive(first, lowest + 1, true);
+      run(time + 1500);
+    }
+    for (const FlexiSpring& spring : network->Springs) EXPECT_NEAR(spring.LengthRest, 1, 1e-4f);
+    EXPECT_GT(Place(lowest).y, 0.1f);  // it swings again
+    std::ranges::reverse(order);
+  }
 }
 
 TEST_F(FlexiCurtain, KeepsEachControlAtItsNodeWhenOneGoes) {
