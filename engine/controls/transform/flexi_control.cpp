@@ -193,21 +193,33 @@ bool CFlexiData::IsComplete() const {
 void CFlexiData::InitializePositions(const CFlexiControl& control, float time) {
   if (PositionReady || Members.empty() || Members.back() != &control || !IsComplete()) return;
   for (size_t i = 0; i < Nodes.size(); ++i) Nodes[i].InitFlexiMat = RtsToMatrix(Members[i]->GetStart());
-  Place(GetAnchors());
+  Place(GetAnchors({}));
   lastStep = time;
+  lastHold = GetHold();
+  drift = CVector3<float>();
   PositionReady = true;
 }
 
-std::vector<FlexiAnchor> CFlexiData::GetAnchors() const {
+// A node's object that hangs below that of another moving node finds it where the last frame left it, so the
+// way since then is added.
+std::vector<FlexiAnchor> CFlexiData::GetAnchors(const CVector3<float>& way) const {
   std::vector<FlexiAnchor> anchors;
   anchors.reserve(Nodes.size());
+  const size_t row = GetRowLength();
   for (size_t i = 0; i < Nodes.size(); ++i) {
     const CSpatial& target = *Members[i]->GetTarget();
     CMatrix4 rest = Nodes[i].InitFlexiMat;
     if (target.Parent) ComposeMatrixWithParent(rest, *target.Parent, target.Inherited);
-    anchors.push_back({target.WorldMatrix.Translation(), rest.Translation()});
+    const bool hangs = i >= row && Nodes[i - row].Mass != 0 && Members[i - row]->Object == target.Parent;
+    anchors.push_back(
+        {target.WorldMatrix.Translation(), rest.Translation() + (hangs ? way : CVector3<float>())});
   }
   return anchors;
+}
+
+CVector3<float> CFlexiData::GetHold() const {
+  const CFlexiControl* first = fixedControls.empty() ? nullptr : fixedControls.front().Get();
+  return first ? first->WorldMatrix.Translation() : CVector3<float>();
 }
 
 bool CFlexiData::IsDriver(const CFlexiControl& control) const {
@@ -221,21 +233,24 @@ void CFlexiData::Drive(float lastTime, float time) {
     PositionReady = false;
     return;
   }
-  const std::vector<FlexiAnchor> anchors = GetAnchors();
+  const CVector3<float> way = GetHold() - std::exchange(lastHold.value, GetHold());
+  const std::vector<FlexiAnchor> anchors = GetAnchors(way);
   const CMatrix3& rotation = Members[0]->GetTarget()->WorldRotate;
   const CVector3<float> angles = Matrix3ToEulerAngles(rotation, EEulerOrder::XYZ);
   const double direction = lastTime <= time ? 1 : -1;
   if (std::abs(time - lastStep) > static_cast<float>(10 * frame))
     lastStep = static_cast<float>(time - direction * frame);
+  drift.value += way;
   for (int i = 0; i < mostFrames && direction * lastStep < direction * time; ++i) {
     lastStep = static_cast<float>(lastStep + direction * frame);
     Step(lastStep, anchors, angles);
+    drift = CVector3<float>();
   }
 
   const size_t row = GetRowLength();
   for (size_t i = 0; i < Nodes.size(); ++i) {
     if (Nodes[i].Mass == 0) continue;
-    Members[i]->TakePosition(Nodes[i].Position);
+    Members[i]->TakePosition(Nodes[i].Position + drift);
     if (i >= row) Members[i]->PointAlong(Nodes[i].Position - Nodes[i - row].Position);
   }
 }

@@ -66,10 +66,14 @@ class CFlexiData : public Stored<CFlexiData, CControlSet<CFlexiControl>, "CFlexi
 
  private:
   bool IsComplete() const;
-  std::vector<FlexiAnchor> GetAnchors() const;
+  std::vector<FlexiAnchor> GetAnchors(const CVector3<float>& way) const;
   void SortMembers();
 
-  Personal<float> lastStep;  // in milliseconds
+  CVector3<float> GetHold() const;  // where the first fixed node is
+
+  Personal<float> lastStep;            // in milliseconds
+  Personal<CVector3<float>> lastHold;  // in the last frame
+  Personal<CVector3<float>> drift;     // the hold's way since the last step
   std::vector<CLink<CFlexiControl>> fixedControls;
   std::vector<CLink<CFlexiControl>> dynamicControls;
 };

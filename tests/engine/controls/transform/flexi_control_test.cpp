@@ -157,6 +157,37 @@ TEST_F(FlexiCurtain, KeepsItsLengthsOverAPause) {
   }
 }
 
+TEST_F(FlexiCurtain, GoesAlongBetweenItsSteps) {
+  network->WindForce = {0, 40, 0};
+  Update(0);
+  int stepless = 0;
+  for (Time time = 5; time <= 1000; time += 5) {
+    const Vector node = network->Nodes[lowest].Position, hanging = Place(lowest) - Place(0);
+    const float cut = time < 500 ? 0 : 100;
+    root->WorldMatrix.SetTranslation({static_cast<float>(time) / 50 + cut, 0, 0});
+    Update(time);
+    if (network->Nodes[lowest].Position != node) continue;
+    ++stepless;
+    EXPECT_THAT(Place(lowest) - Place(0), Near(hanging, 1e-4f)) << time;
+  }
+  EXPECT_EQ(stepless, 140);
+}
+
+TEST_F(FlexiCurtain, IsThereAfterACutWhereItsObjectsHangBelowEachOther) {
+  const std::vector<CPointer<CSpatial>> nodes = root->Children;
+  for (size_t i = width; i < nodes.size(); ++i) {
+    nodes[i]->Basis.Translate = {0, 0, -1};
+    ASSERT_EQ(root->RemoveChild(nodes[i]), QV_S_OK);
+    ASSERT_EQ(dynamic_cast<CNode&>(*nodes[i - width]).AddChild(nodes[i]), QV_S_OK);
+  }
+  for (Time time = 0; time <= 400; time += 40) {
+    root->WorldMatrix.SetTranslation({time < 200 ? 0.0f : 100.0f, 0, 0});
+    for (const CPointer<CSpatial>& node : nodes) ASSERT_EQ(node->UpdateControls(time), QV_S_OK);
+    const Vector hanging = nodes[lowest]->WorldMatrix.Translation() - root->WorldMatrix.Translation();
+    EXPECT_THAT(hanging, Near(Rest(lowest), 1)) << time;
+  }
+}
+
 TEST_F(FlexiCurtain, KeepsEachControlAtItsNodeWhenOneGoes) {
   RegisterCoreClasses();
   RegisterTransformClasses();
