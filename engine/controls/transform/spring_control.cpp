@@ -187,7 +187,9 @@ void CSpringData::BuildChains() {
     const bool isRoot = parent == places.end();
     Chain& chain = isRoot ? chains[control] : *parent->second.chain;
     chain.push_back({control, isRoot ? nullptr : parent->second.control});
-    places.try_emplace(target, &chain, control);
+    // A copy of a part still lists the springs above it, but those swing with the set that they belong to.
+    const bool isForeign = control->SpringData && control->SpringData != this;
+    if (!isForeign) places.try_emplace(target, &chain, control);
   }
 }
 

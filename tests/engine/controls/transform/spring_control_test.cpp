@@ -161,6 +161,19 @@ TEST_F(SpringChain, KeepsNoMemberThatIsGone) {
   EXPECT_EQ(springs->Members.size(), 1u);
 }
 
+// The copy's set still lists the first spring, which hangs from nothing there.
+TEST_F(SpringChain, SwingsInACopyOfItsLowerPart) {
+  const CPointer<CNode> copy = CloneOf(*lower);
+  ASSERT_EQ(upper->AddChild(copy), QV_S_OK);
+  for (Time time = 0; time <= 100; time += 20) {
+    Update(time);
+    ASSERT_EQ(copy->UpdateControls(time), QV_S_OK);
+    MoveRoot(3);
+  }
+  EXPECT_GT(X(copy), 2);
+  EXPECT_LT(X(copy), X(upper) + 0.9f);
+}
+
 TEST_F(SpringChain, SwingsOnWhenItsRootGoes) {
   EXPECT_EQ(springs->StepRoot(0, *second), QV_S_FALSE);
   upper->Controls = first = nullptr;
