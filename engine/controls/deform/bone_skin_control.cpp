@@ -11,6 +11,7 @@
 #include "engine/core/name_finder.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
+#include "engine/core/spatial/tri_mesh_data.h"
 
 namespace QV {
 namespace {
@@ -226,6 +227,8 @@ Result CBoneSkinControl::Skin(CGeometry& mesh) {
     BoneMatrix[index] = MatrixMultiply(toBone, bone->WorldMatrix);
   }
   SkinPositions(mesh.WorldXYZ, SkinWeightSet[lod], BoneMatrix, unskinned);
+  const bool mirrors = IsMirror(BoneMatrix.empty() ? unskinned : BoneMatrix[0]);
+  mesh.IsMirrored = mirrors != (inWorld && mesh.IsMirrored);
   mesh.WorldXYZUpdated = true;
   mesh.ReCaculateNormal = true;
   mesh.IsDynamic = true;

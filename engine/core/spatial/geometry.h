@@ -31,7 +31,8 @@ class CGeometry : public Stored<CGeometry, CSpatial, "CGeometry", 2, 5> {
   bool NormalUpdated = false;                      // the control that ran last left the normals,
   bool WorldXYZUpdated = false;                    // or the positions, as they are to be in the world
   bool ReCaculateNormal = true;
-  bool IsDynamic = false;  // set by deforming controls
+  bool IsDynamic = false;   // set by deforming controls
+  bool IsMirrored = false;  // whether the way into the world turns the vertices inside out
 
   void Transfer(Record& record) override;
   void ForEachPart(Parts& parts) override;

@@ -40,6 +40,7 @@ CTriMeshData* CTriMesh::GetMeshData(size_t index) const {
 
 Result CTriMesh::RestoreVertices() {
   const CGeometryData* data = GeometryDataList.empty() ? nullptr : GeometryDataList[GetShownLevel()].Get();
+  IsMirrored = IsMirror(WorldMatrix);
   WorldXYZUpdated = NormalUpdated = !data;  // without a level they are as the host has left them
   if (!data) return QV_S_FALSE;
   const Result result = Restore(WorldXYZ, data->XYZ);
@@ -71,7 +72,8 @@ void CTriMesh::UpdateNormals() {
   const CTriMeshData* data = GetMeshData(GetShownLevel());
   if (data && ReCaculateNormal) {
     MoveToWorld();
-    ComputeNormals(WorldXYZ, data->XYZTriIndex, data->NormalTriIndex, WorldNormal);
+    ComputeNormals(WorldXYZ, data->XYZTriIndex, data->NormalTriIndex, WorldNormal,
+                   data->HasNormalsBehind() != IsMirrored);
     ReCaculateNormal = false;
   } else {
     TurnNormals(WorldNormal, WorldMatrix);

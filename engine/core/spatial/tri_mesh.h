@@ -20,8 +20,8 @@ class CTriMesh : public Stored<CTriMesh, CGeometry, "CTriMesh", 2, 5> {
   // them and the normals into the world, so far as no control has done that.
   Result ApplyControls(Time time) override;
 
-  // Takes the normals into the world, once in an evaluation: those of the data, or new ones from WorldXYZ
-  // where a control has set ReCaculateNormal.
+  // Takes the normals into the world, once in an evaluation: those of the data, or new ones from WorldXYZ, on
+  // the same side of the faces, where a control has set ReCaculateNormal.
   void UpdateNormals();
 
  protected:

@@ -24,10 +24,18 @@ bool AreUnitAxes(const Axes& axes) {
   return true;
 }
 
+// As long as twice its area.
+[[gnu::always_inline]] inline CVector3<float> GetFaceNormal(std::span<const CVector3<float>> positions,
+                                                            std::span<const uint32_t> corners) {
+  const CVector3<float>& origin = positions[corners[0]];
+  return (positions[corners[1]] - origin).Cross(positions[corners[2]] - origin);
+}
+
 }  // namespace
 
 void ComputeNormals(std::span<const CVector3<float>> positions, std::span<const uint32_t> positionIndex,
-                    std::span<const uint32_t> normalIndex, std::span<CVector3<float>> normals) {
+                    std::span<const uint32_t> normalIndex, std::span<CVector3<float>> normals,
+                    bool otherSide) {
   std::ranges::fill(normals, CVector3<float>::ZERO);
   const size_t triangles = std::min(positionIndex.size(), normalIndex.size()) / 3;
   for (size_t triangle = 0; triangle < triangles; ++triangle) {
@@ -35,13 +43,18 @@ void ComputeNormals(std::span<const CVector3<float>> positions, std::span<const 
     const auto targets = normalIndex.subspan(triangle * 3, 3);
     if (std::ranges::max(corners) >= positions.size() || std::ranges::max(targets) >= normals.size())
       continue;
-    const CVector3<float>& origin = positions[corners[0]];
-    const CVector3<float> face = (positions[corners[1]] - origin).Cross(positions[corners[2]] - origin);
+    const CVector3<float> face = GetFaceNormal(positions, corners);
     for (const uint32_t target : targets) normals[target] += face;
   }
+  const float side = otherSide ? -1 : 1;
   for (CVector3<float>& normal : normals) {
-    if (const float length = normal.Length(); length != 0) normal *= 1.0f / length;
+    if (const float length = normal.Length(); length != 0) normal *= side / length;
   }
+}
+
+bool IsMirror(const CMatrix4& matrix) {
+  const CMatrix3 linear = Matrix4GetRotation3(matrix);
+  return linear.Row(0).Dot(linear.Row(1).Cross(linear.Row(2))) < 0;
 }
 
 void TurnNormals(std::span<CVector3<float>> normals, const CMatrix4& matrix) {
@@ -50,7 +63,7 @@ void TurnNormals(std::span<CVector3<float>> normals, const CMatrix4& matrix) {
   Axes turned{y.Cross(z), z.Cross(x), x.Cross(y)};  // each stays normal to the other two
   const float longest = std::max({turned[0].Length(), turned[1].Length(), turned[2].Length()});
   if (longest == 0) return;
-  const float share = (x.Dot(turned[0]) < 0 ? -1 : 1) / longest;  // outside stays outside in a mirror
+  const float share = (IsMirror(matrix) ? -1 : 1) / longest;  // outside stays outside in a mirror
   for (CVector3<float>& axis : turned) axis *= share;
 
   const auto toRow = [](const CVector3<float>& axis) { return Float4{axis.x, axis.y, axis.z, 0}; };
@@ -181,6 +194,24 @@ Result CTriMeshData::ComputeVertexNormals() {
   if (Normal.empty()) return QV_S_FALSE;
   ComputeNormals(XYZ, XYZTriIndex, NormalTriIndex, Normal);
   return QV_S_OK;
+}
+
+bool CTriMeshData::HasNormalsBehind() const {
+  constexpr size_t most = 32;
+  const size_t triangles = std::min(XYZTriIndex.size(), NormalTriIndex.size()) / 3;
+  const size_t looks = std::min(triangles, most);
+  float along = 0, all = 0;
+  for (size_t look = 0; look < looks; ++look) {
+    const size_t triangle = triangles * look / looks;
+    const auto corners = std::span(XYZTriIndex).subspan(triangle * 3, 3);
+    const auto targets = std::span(NormalTriIndex).subspan(triangle * 3, 3);
+    if (std::ranges::max(corners) >= XYZ.size() || std::ranges::max(targets) >= Normal.size()) continue;
+    const CVector3<float> face = GetFaceNormal(XYZ, corners);
+    const CVector3<float> normal = Normal[targets[0]] + Normal[targets[1]] + Normal[targets[2]];
+    along += face.Dot(normal);
+    all += face.Length() * normal.Length();
+  }
+  return along < -all / 2;  // normals that follow no face stand on neither side
 }
 
 // A vertex that no triangle has gets the last one, as ever.

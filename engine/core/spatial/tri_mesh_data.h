@@ -8,10 +8,13 @@
 
 namespace QV {
 
-// Gives each normal the sum of the faces that have it, larger faces counting more, at length 1. There are
-// three indices for each triangle; triangles that lead outside the arrays are left out.
+// Gives each normal the sum of the faces that have it, larger faces counting more, at length 1, or on their
+// other side. There are three indices for each triangle; triangles that lead outside the arrays are left out.
 void ComputeNormals(std::span<const CVector3<float>> positions, std::span<const uint32_t> positionIndex,
-                    std::span<const uint32_t> normalIndex, std::span<CVector3<float>> normals);
+                    std::span<const uint32_t> normalIndex, std::span<CVector3<float>> normals,
+                    bool otherSide = false);
+
+bool IsMirror(const CMatrix4& matrix);
 
 // Keeps normals upright on their faces while a matrix turns, scales and mirrors those.
 void TurnNormals(std::span<CVector3<float>> normals, const CMatrix4& matrix);
@@ -52,6 +55,11 @@ class CTriMeshData : public Stored<CTriMeshData, CGeometryData, "CTriMeshData", 
   Result SetUvwMap(size_t index, CUvwMap* map);
 
   Result ComputeVertexNormals();
+
+  // Whether the normals stand on the other side of the faces than ComputeNormals puts them, as in a mesh that
+  // was mirrored, or in a sky that is seen from inside. A few triangles all over the mesh tell.
+  bool HasNormalsBehind() const;
+
   Result BuildTangentIndex(size_t vertices, CProgress* progress = nullptr);
 };
 

@@ -53,6 +53,44 @@ TEST_F(Deform, MorphAddsItsOffsetsByTheKeyedWeight) {
   EXPECT_EQ(morph->ApplyControls(250), QV_S_FALSE);
 }
 
+// Mirrored in the world or in its data, and a dome that is seen from inside.
+TEST_F(Deform, NormalsKeepTheirSideWhenAControlBegins) {
+  const Points positions{{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {3, 1, -1}};
+  const auto angle = [](const CGeometry& a, const CGeometry& b) {
+    return std::span(a.WorldNormal)[0].Dot(std::span(b.WorldNormal)[0]);
+  };
+  for (const float side : {1.f, -1.f}) {
+    for (const CVector3<float>& scale : {CVector3<float>{1, 1, 1}, {-1, 1, 1}, {2, -2, 2}, {-1, -1, -1}}) {
+      SCOPED_TRACE(testing::Message() << side << ' ' << scale.x);
+      const auto rests = MakeMesh(positions), morphs = MakeMesh(positions), skinned = MakeMesh(positions);
+      for (const CPointer<CTriMesh>& mesh : {rests, morphs, skinned}) {
+        for (CVector3<float>& normal : mesh->GeometryDataList[0]->Normal) normal *= side;
+        mesh->WorldMatrix = ComposeScaledMatrix({}, {1, 2, 3}, scale);
+      }
+      const auto morph = AddNew<CMorphControl>(*morphs);
+      morph->MorphOffset = {{0, 0, 0.01f}};
+      morph->WeightTime = {0};
+      morph->WeightData = {1};
+      const auto skin = AddNew<CBoneSkinControl>(*skinned);
+      const auto bone = MakeObject<CNode>();
+      bone->WorldMatrix = rests->WorldMatrix;
+      skin->ReferenceBone = {bone};
+      skin->BonePose = skin->SkinPose = {{}};
+      skin->SkinWeightSet.emplace_back();
+      for (size_t i = 0; i < positions.size(); ++i) skin->SkinWeightSet[0].AddVertex({1}, {0});
+      skin->PrepareSkin();
+      for (const CPointer<CTriMesh>& mesh : {rests, morphs, skinned}) Evaluate(*mesh);
+      EXPECT_GT(angle(*morphs, *rests), 0.9f);
+      EXPECT_GT(angle(*skinned, *rests), 0.9f);
+
+      // A skin follows its bones alone.
+      skinned->WorldMatrix = {};
+      Evaluate(*skinned);
+      EXPECT_GT(angle(*skinned, *rests), 0.9f);
+    }
+  }
+}
+
 TEST_F(Deform, MorphLayouts) {
   const Bytes values = (ByteWriter() << 1 << 1.f << 2.f << 3.f << 2 << 0.f << 1.f << 2).bytes;
   const auto present = LoadUnchanged<CMorphControl>(DeformLevels(2, 2) << values << 5 << 6);
