@@ -87,6 +87,8 @@ void CTriMeshData::TransferTriangles(Record& record) {
   if (TriangleQuantity < 0) return record.Fail(QV_E_STREAM);
   const size_t triangles = static_cast<size_t>(TriangleQuantity);
   for (CBuffer<uint32_t>* index : {&XYZTriIndex, &NormalTriIndex, &ColorTriIndex, &VertexTriIndex}) {
+    const bool fits = index->empty() || index->size() == triangles * 3;
+    if (record.Writing() && !fits) return record.Fail(QV_E_INVALIDARG);  // else they would be left out
     record.OptionalElements(*index, triangles * 3);
   }
   record.OptionalElements(TriangleMtlID, triangles);

@@ -16,6 +16,8 @@ class Filler : public CMemberVisitor {
   void Close() override {}
   void Member(std::u16string_view name, MemberAddress value) override {
     if (name == u"Marked" || name == u"LinkName" || name == u"Link Name") return;  // no such file
+    if (name == u"TriangleQuantity") next = TRIANGLES - 1;
+    if (name.ends_with(u"TriIndex")) next = TRIANGLES - 2;  // for as many triangles
     std::visit([this](auto* member) { Fill(*member); }, value);
   }
   void TimeMember(std::u16string_view, Time& value) override { value = ++next; }
@@ -28,6 +30,8 @@ class Filler : public CMemberVisitor {
   void TextMember(std::u16string_view, std::u16string_view) override {}
 
  private:
+  static constexpr int TRIANGLES = 2;  // of every mesh
+
   template <typename T>
   void Fill(T& value) {
     if constexpr (std::is_same_v<T, bool>) value = !value;

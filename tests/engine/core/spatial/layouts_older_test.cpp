@@ -18,6 +18,8 @@ TEST_F(OlderLayouts, AMeshHasItsVerticesAndTrianglesInside) {
   ASSERT_NO_FATAL_FAILURE(ExpectOlderMesh(*mesh));
   const CUvwMap* map = mesh->GetMeshData(0)->UvwMaps[0];
   EXPECT_EQ(SaveRoot(mesh), OlderMeshFile(IdOf(mesh), IdOf(mesh->GeometryData), IdOf(map)));
+  ++mesh->GetMeshData(0)->TriangleQuantity;  // than it has indices for
+  EXPECT_TRUE(SaveRoot(mesh).empty());
 }
 
 TEST_F(OlderLayouts, ABasisIsARotationATranslationAndAScale) {

@@ -1,5 +1,6 @@
 #include "engine/core/spatial/tri_mesh.h"
 
+#include "engine/core/core_classes.h"
 #include "tests/engine/core/content.h"
 #include "tests/engine/core/math/near.h"
 
@@ -71,6 +72,35 @@ TEST_F(TriMesh, EveryFrameShowsALevelOfDetailAfresh) {
   const CBuffer<Vector> left = mesh->WorldXYZ;
   ASSERT_EQ(mesh->ApplyControls(0), QV_S_OK);
   EXPECT_EQ(mesh->WorldXYZ, left);
+}
+
+// An importer may have counted wrong.
+TEST_F(TriMesh, IsSavedWithAllOfItsTrianglesOrNotAtAll) {
+  RegisterCoreClasses();
+  AddLevel(4, 4);
+  CTriMeshData& data = *mesh->GetMeshData(0);
+  const auto save = [this] {
+    CStream stream;
+    EXPECT_EQ(stream.AddRoot(mesh), QV_S_OK);
+    uint32_t size = 0;
+    return stream.GetSaveSize(size);
+  };
+  const auto saves = [&] {
+    const auto loaded = SaveAndLoad<CTriMesh>(mesh);
+    return save() == QV_S_OK && loaded && loaded->GetMeshData(0)->CompareContent(&data);
+  };
+  EXPECT_TRUE(saves());
+  for (const int32_t quantity : {0, 1, 3}) {
+    data.TriangleQuantity = quantity;
+    EXPECT_EQ(save(), QV_E_INVALIDARG) << quantity;
+  }
+  data.TriangleQuantity = 2;
+  ASSERT_EQ(data.BuildTangentIndex(9), QV_S_OK);  // for vertices that no map names
+  EXPECT_EQ(save(), QV_S_OK);
+  ASSERT_EQ(data.SetTriangleQuantity(5), QV_S_OK);
+  EXPECT_TRUE(saves());
+  data.ClearTriangles();
+  EXPECT_TRUE(saves());
 }
 
 TEST_F(TriMesh, IsBoundedWhereNothingEvaluatesIt) {
