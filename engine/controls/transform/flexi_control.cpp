@@ -173,9 +173,12 @@ void CFlexiData::SortMembers() {
   for (size_t i = 0; i < std::min(Members.size(), Nodes.size()); ++i) {
     CFlexiControl* control = Members[i];
     if (!control) continue;
-    control->Fixed = Nodes[i].Mass == 0;
-    control->Modified = true;
-    (control->Fixed ? fixedControls : dynamicControls).push_back(control);
+    const bool isForeign = IsForeign(*control);
+    if (!isForeign) {
+      control->Fixed = Nodes[i].Mass == 0;
+      control->Modified = true;
+    }
+    (isForeign || control->Fixed ? fixedControls : dynamicControls).push_back(control);
   }
 }
 
@@ -185,13 +188,20 @@ bool CFlexiData::IsReady() {
   return PositionReady;
 }
 
+// A copy of a part still lists the members above it, which move with a network of their own.
+bool CFlexiData::IsForeign(const CFlexiControl& control) const {
+  return control.FlexiData && control.FlexiData != this;
+}
+
 bool CFlexiData::IsComplete() const {
   const auto hasTarget = [](const CFlexiControl* control) { return control && control->Object; };
   return Members.size() == Nodes.size() && std::ranges::all_of(Members, hasTarget);
 }
 
 void CFlexiData::InitializePositions(const CFlexiControl& control, float time) {
-  if (PositionReady || Members.empty() || Members.back() != &control || !IsComplete()) return;
+  const auto isOurs = [this](const CFlexiControl* member) { return !member || !IsForeign(*member); };
+  const auto last = std::ranges::find_if(Members.rbegin(), Members.rend(), isOurs);
+  if (PositionReady || last == Members.rend() || *last != &control || !IsComplete()) return;
   for (size_t i = 0; i < Nodes.size(); ++i) Nodes[i].InitFlexiMat = RtsToMatrix(Members[i]->GetStart());
   Place(GetAnchors({}));
   lastStep = time;
@@ -210,9 +220,10 @@ std::vector<FlexiAnchor> CFlexiData::GetAnchors(const CVector3<float>& way) cons
     const CSpatial& target = *Members[i]->GetTarget();
     CMatrix4 rest = Nodes[i].InitFlexiMat;
     if (target.Parent) ComposeMatrixWithParent(rest, *target.Parent, target.Inherited);
-    const bool hangs = i >= row && Nodes[i - row].Mass != 0 && Members[i - row]->Object == target.Parent;
-    anchors.push_back(
-        {target.WorldMatrix.Translation(), rest.Translation() + (hangs ? way : CVector3<float>())});
+    const bool isHeld = Nodes[i].Mass == 0 || IsForeign(*Members[i]);
+    const bool hangs = i >= row && !anchors[i - row].IsHeld && Members[i - row]->Object == target.Parent;
+    const CVector3<float> start = rest.Translation() + (hangs ? way : CVector3<float>());
+    anchors.push_back({target.WorldMatrix.Translation(), start, isHeld});
   }
   return anchors;
 }
@@ -249,7 +260,7 @@ void CFlexiData::Drive(float lastTime, float time) {
 
   const size_t row = GetRowLength();
   for (size_t i = 0; i < Nodes.size(); ++i) {
-    if (Nodes[i].Mass == 0) continue;
+    if (anchors[i].IsHeld) continue;
     Members[i]->TakePosition(Nodes[i].Position + drift);
     if (i >= row) Members[i]->PointAlong(Nodes[i].Position - Nodes[i - row].Position);
   }

@@ -66,6 +66,7 @@ class CFlexiData : public Stored<CFlexiData, CControlSet<CFlexiControl>, "CFlexi
 
  private:
   bool IsComplete() const;
+  bool IsForeign(const CFlexiControl& control) const;
   std::vector<FlexiAnchor> GetAnchors(const CVector3<float>& way) const;
   void SortMembers();
 

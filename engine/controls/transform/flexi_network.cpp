@@ -160,7 +160,7 @@ void FlexiNetwork::Integrate(std::span<const FlexiAnchor> anchors) {
   for (size_t i = 0; i < Nodes.size(); ++i) {
     FlexiMassNode& node = Nodes[i];
     const Vector position = node.Position;
-    if (node.Mass == 0) {
+    if (node.Mass == 0 || anchors[i].IsHeld) {
       node.Position = anchors[i].Place;
     } else {
       if (!IsUniformForce) wind += static_cast<float>(i / row);

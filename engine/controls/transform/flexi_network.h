@@ -39,6 +39,7 @@ static_assert(sizeof(FlexiSpring) == 20 && sizeof(FlexiMassNode) == 128);
 struct FlexiAnchor {
   CVector3<float> Place;  // where the node's object is
   CVector3<float> Rest;   // where the node starts
+  bool IsHeld = false;    // as a fixed node: others move the object
 };
 
 // A sheet or a strand of masses between springs, in the wind. Its nodes are rows of a grid, one after the

@@ -9,6 +9,7 @@
 #include "engine/controls/transform/transform_classes.h"
 #include "engine/core/core_classes.h"
 #include "tests/engine/controls/scene.h"
+#include "tests/engine/core/copies.h"
 #include "tests/engine/core/math/near.h"
 
 namespace QV {
@@ -47,6 +48,15 @@ struct Curtain {
   }
   void Update(Time time) {
     for (const CPointer<CSpatial>& node : root->Children) ASSERT_EQ(node->UpdateControls(time), QV_S_OK);
+  }
+  std::vector<CPointer<CSpatial>> HangBelowEachOther() {
+    const std::vector<CPointer<CSpatial>> nodes = root->Children;
+    for (size_t i = width; i < nodes.size(); ++i) {
+      nodes[i]->Basis.Translate = {0, 0, -1};
+      EXPECT_EQ(root->RemoveChild(nodes[i]), QV_S_OK);
+      EXPECT_EQ(dynamic_cast<CNode&>(*nodes[i - width]).AddChild(nodes[i]), QV_S_OK);
+    }
+    return nodes;
   }
   Vector Place(int i) const { return root->GetChild(i)->WorldMatrix.Translation(); }
   Vector Rest(int i) const { return {static_cast<float>(i % width), 0, -static_cast<float>(i / width)}; }
@@ -174,18 +184,29 @@ TEST_F(FlexiCurtain, GoesAlongBetweenItsSteps) {
 }
 
 TEST_F(FlexiCurtain, IsThereAfterACutWhereItsObjectsHangBelowEachOther) {
-  const std::vector<CPointer<CSpatial>> nodes = root->Children;
-  for (size_t i = width; i < nodes.size(); ++i) {
-    nodes[i]->Basis.Translate = {0, 0, -1};
-    ASSERT_EQ(root->RemoveChild(nodes[i]), QV_S_OK);
-    ASSERT_EQ(dynamic_cast<CNode&>(*nodes[i - width]).AddChild(nodes[i]), QV_S_OK);
-  }
+  const std::vector<CPointer<CSpatial>> nodes = HangBelowEachOther();
   for (Time time = 0; time <= 400; time += 40) {
     root->WorldMatrix.SetTranslation({time < 200 ? 0.0f : 100.0f, 0, 0});
     for (const CPointer<CSpatial>& node : nodes) ASSERT_EQ(node->UpdateControls(time), QV_S_OK);
     const Vector hanging = nodes[lowest]->WorldMatrix.Translation() - root->WorldMatrix.Translation();
     EXPECT_THAT(hanging, Near(Rest(lowest), 1)) << time;
   }
+}
+
+// The copy's network still lists all others.
+TEST_F(FlexiCurtain, SwingsInACopyOfItsLowerPart) {
+  network->WindForce = {0, 400, 0};
+  std::vector<CPointer<CSpatial>> nodes = HangBelowEachOther();
+  const CPointer<CNode> copy = CloneOf(dynamic_cast<CNode&>(*nodes[lowest - width]));
+  ASSERT_EQ(dynamic_cast<CNode&>(*nodes[lowest - 2 * width]).AddChild(copy), QV_S_OK);
+  nodes.insert(nodes.end(), {copy.Get(), copy->GetChild(0)});
+  for (Time time = 0; time <= 3000; time += 20) {
+    root->WorldMatrix.SetTranslation({static_cast<float>(time) / 100, 0, 0});
+    for (const CPointer<CSpatial>& node : nodes) ASSERT_EQ(node->UpdateControls(time), QV_S_OK);
+  }
+  const Vector original = nodes[lowest]->WorldMatrix.Translation();
+  EXPECT_GT(original.y, 0.5f);
+  EXPECT_THAT(nodes.back()->WorldMatrix.Translation(), Near(original, 0.5f));
 }
 
 TEST_F(FlexiCurtain, KeepsEachControlAtItsNodeWhenOneGoes) {
