@@ -58,7 +58,7 @@ Result CFlexiControl::UpdateControls(Time time) {
 }
 
 Result CFlexiControl::RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) {
-  if (!Active || !FlexiData || Fixed) return QV_S_OK;
+  if (!Active || !FlexiData) return QV_S_OK;
   const CFlexiControl* forerunner = FlexiData->GetForerunner(*this);
   CSpatial* target = forerunner ? forerunner->GetTarget() : nullptr;
   return target ? target->RaiseDataUpdateDepthWithParent(time, depth) : QV_S_OK;
@@ -268,6 +268,7 @@ void CFlexiData::Drive(float lastTime, float time) {
 
 const CFlexiControl* CFlexiData::GetForerunner(const CFlexiControl& control) {
   SortMembers();
+  if (control.Fixed) return nullptr;
   if (IsDriver(control)) return fixedControls.empty() ? nullptr : fixedControls.back().Get();
   if (dynamicControls.empty()) return nullptr;
   const bool isLast = dynamicControls.back() == &control;

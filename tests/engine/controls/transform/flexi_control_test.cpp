@@ -246,7 +246,6 @@ TEST_F(FlexiCurtain, UpdatesItsObjectsInOrder) {
     EXPECT_EQ(root->GetChild(i)->GetFirstControl()->RaiseLinkedDataUpdateDepth(0, raised), QV_S_OK);
     return raised;
   };
-  Update(0);
   for (const CPointer<CSpatial>& node : root->Children) node->Dirty = true;
   EXPECT_EQ(depth(0), 0);                   // fixed
   EXPECT_EQ(depth(width), 2);               // after the fixed ones
