@@ -33,6 +33,10 @@ Turns TurnsTo(const Vector& direction) {
 
 }  // namespace
 
+CTerrainHeightProvider::~CTerrainHeightProvider() {
+  if (CPath::TerrainProvider == this) CPath::TerrainProvider = nullptr;
+}
+
 void ConvertLegacyUpRotations(std::vector<CQuaternion>& ups, const std::vector<Vector>& directions) {
   for (size_t i = 0; i < std::min(ups.size(), directions.size()); ++i) {
     const auto [heading, pitch] = TurnsTo(directions[i]);

@@ -13,7 +13,7 @@ namespace QV {
 // on the terrain only after a call.
 class CPath : public Stored<CPath, CSpatial, "CPath", 1, 3>, public CPathCurve {
  public:
-  // The ground for the paths that are projected to it; none at first.
+  // The ground for the paths that are projected to it; none at first, nor once it is gone.
   static inline CTerrainHeightProvider* TerrainProvider = nullptr;
 
   std::vector<CQuaternion> CtrlUp;  // the roll at each entry of CtrlLocal

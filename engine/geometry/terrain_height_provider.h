@@ -12,7 +12,7 @@ class CTerrainHeightProvider {
   virtual bool QueryHeight(float x, float y, float& z, CVector3<float>& normal) const = 0;
 
  protected:
-  ~CTerrainHeightProvider() = default;
+  ~CTerrainHeightProvider();  // CPath::TerrainProvider forgets it
 };
 
 }  // namespace QV

@@ -4,6 +4,7 @@
 
 #include "engine/core/spatial/node.h"
 #include "engine/geometry/billboard.h"
+#include "engine/geometry/height_map.h"
 #include "tests/engine/core/math/near.h"
 #include "tests/engine/geometry/stored_level.h"
 
@@ -39,7 +40,6 @@ CPointer<CPath> MakePath(std::vector<Vector> points, EPathType type = EPathType:
 class Slope final : public CTerrainHeightProvider {
  public:
   Slope() { CPath::TerrainProvider = this; }
-  ~Slope() { CPath::TerrainProvider = nullptr; }
   bool QueryHeight(float x, float, float& z, Vector& normal) const override {
     z = x / 2;
     normal = {-1, 0, 2};
@@ -135,6 +135,22 @@ TEST(Path, LiesOnTheTerrain) {
     }
     EXPECT_THAT(path->CtrlLocal[1], Near({1000, 0, 520}, 1e-3f));
   }
+}
+
+TEST(Path, LosesTheGroundOnlyWhenThatGoes) {
+  const CPointer<CPath> path = MakePath({{0, 0, 0}, {1000, 0, 0}});
+  path->ProjectToTerrain = true;
+  CPointer<CHeightMap> map = MakeObject<CHeightMap>();
+  CPath::TerrainProvider = map.Get();
+  map = nullptr;
+  ASSERT_EQ(CPath::TerrainProvider, nullptr);
+  EXPECT_EQ(path->Update(), QV_S_OK);
+  EXPECT_TRUE(path->LineNormal.empty());
+
+  const Slope slope;
+  map = MakeObject<CHeightMap>();
+  map = nullptr;
+  EXPECT_EQ(CPath::TerrainProvider, &slope);
 }
 
 TEST(Path, OrientsAnAxisAlongADirection) {
