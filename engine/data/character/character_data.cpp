@@ -116,15 +116,9 @@ bool CCharacterData::HasContent() {
          !m_mpNonStdOriginalTPose.empty() || CCustomData::HasContent();
 }
 
-void CCharacterData::DropRepeatedBones() {
-  OriginScaleMap.DropRepeated();
-  ScaleRatio.DropRepeated();
-  TempScaleMap.DropRepeated();
-  m_mpNonStdOriginalTPose.DropRepeated();
-}
-
 Result CCharacterData::ResolveReferences(const CLoadContext&) {
-  DropRepeatedBones();
+  for (auto* scales : {&OriginScaleMap, &ScaleRatio, &TempScaleMap}) scales->DropRepeated();
+  m_mpNonStdOriginalTPose.DropRepeated();
   return QV_S_OK;
 }
 
@@ -135,10 +129,9 @@ Result CCharacterData::ResolveOwnNames(NameFinder& finder) {
 }
 
 Result CCharacterData::RemapReferences(const PointerMap& map) {
-  for (auto* scales : {&OriginScaleMap, &ScaleRatio, &TempScaleMap}) scales->DropUncloned(map);
   m_mpNonStdOriginalTPose.DropUncloned(map);
   const Result result = CCustomData::RemapReferences(map);
-  DropRepeatedBones();
+  m_mpNonStdOriginalTPose.DropRepeated();
   return result;
 }
 

@@ -14,8 +14,7 @@ namespace QV {
 enum class EIKType : int32_t { IKTYPE_IKAN, IKTYPE_QIK, IKTYPE_ROOT };
 enum class EIKANType : int32_t { IKANTYPE_NONE, IKANTYPE_LH, IKANTYPE_RH, IKANTYPE_F, IKANTYPE_FInv };
 
-// A character's rig, and the settings of its face and voice. A clone has the entries of those bones
-// that were cloned with it.
+// A character's rig, and the settings of its face and voice.
 class CCharacterData : public Stored<CCharacterData, CCustomData, "CCharacterData", 2, 15> {
  public:
   struct IKTypeInfo {
@@ -68,7 +67,7 @@ class CCharacterData : public Stored<CCharacterData, CCustomData, "CCharacterDat
   NameMap<CRts> DefaultBasisMap;
   CVector3<float> kOriginalHipT;
   std::array<uint32_t, 3> HipExtraValues{};  // only carried
-  BoneMap<CRts> m_mpNonStdOriginalTPose;
+  BoneMap<CRts> m_mpNonStdOriginalTPose;     // in a clone, only for the bones that were cloned with it
   CAutoBlinkInfo AutoBlinkInfo;
 
   void Transfer(Record& record) override;
@@ -84,7 +83,6 @@ class CCharacterData : public Stored<CCharacterData, CCustomData, "CCharacterDat
  private:
   void TransferScales(Record& record);
   void DescribeBones(CMemberVisitor& visitor);
-  void DropRepeatedBones();
 };
 
 }  // namespace QV

@@ -119,10 +119,21 @@ TEST_F(CharacterRecords, CharacterIsCopiedClonedAndAssigned) {
   const CPointer<CCharacterData> clone = CloneOf(*file, {{file.Object('C'), c}});
   EXPECT_NE(clone->SubObject1.Get(), file.Object('A'));
   EXPECT_EQ(clone->SubObject1->Name, u"A");
-  EXPECT_EQ(BonesOf(clone->OriginScaleMap), Bones{c});
+  EXPECT_EQ(BonesOf(clone->OriginScaleMap), (Bones{file.Object('D'), c}));
   EXPECT_EQ(BonesOf(clone->ScaleRatio), Bones{c});
-  EXPECT_EQ(BonesOf(clone->TempScaleMap), Bones{c});
+  EXPECT_EQ(BonesOf(clone->TempScaleMap), (Bones{c, file.Object('D')}));
   EXPECT_EQ(BonesOf(clone->m_mpNonStdOriginalTPose), Bones{c});
+}
+
+TEST_F(CharacterRecords, CharacterKeepsItsScalesWhenOtherLinksAreRemapped) {
+  const CPointer<CCharacterData> character = MakeObject<CCharacterData>();
+  const CPointer<CNode> bone = Named(u"bone");
+  for (auto* scales : {&character->OriginScaleMap, &character->ScaleRatio, &character->TempScaleMap}) {
+    scales->Insert(bone, {});
+    for (const CPointer<CNode>& lost : {Named(u"lost"), Named(u"gone")}) scales->Insert(lost, {});
+    ASSERT_EQ(CBase::RemapReferencesInTree(character, {}), QV_S_OK);
+    EXPECT_EQ(BonesOf(*scales), (Bones{bone, nullptr, nullptr}));
+  }
 }
 
 TEST_F(CharacterRecords, BonesAreFoundAgainAmongNodesByName) {
