@@ -28,11 +28,21 @@ void CMaterialClipControl::KeepOwnValues(CStandardMaterial& material) {
   if (source) source->KeepOwnValues(material);
 }
 
+// A layer adds up the values of its channels: there the material's own take the place of what has played.
+Result CMaterialClipControl::Wait() {
+  waits = true;
+  const CStandardMaterial* material = GetTarget();
+  if (material && HasValues()) SetValues(CMaterialValues::Of(*material));
+  return QV_S_FALSE;
+}
+
 Result CMaterialClipControl::Play(CMaterialDataControl& source, const ClipEntry& entry, Time time) {
   const std::optional<Time> local = ClipLocalTime(time, entry, source);
   if (!local) return QV_S_FALSE;
   if (const Result result = source.ApplyControls(*local); result.Failed()) return result;
-  if (source.HasValues()) SetValues(source.Values);
+  if (!source.HasValues()) return QV_S_OK;
+  SetValues(source.Values);
+  waits = false;
   return QV_S_OK;
 }
 

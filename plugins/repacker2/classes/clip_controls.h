@@ -21,7 +21,8 @@ class CParticleClipControl
   Result Play(CParticleDataControl& source, const ClipEntry& entry, Time time) override;
 };
 
-// Plays material controls, which share its target, and takes over the values of the one that plays.
+// Plays material controls, which share its target, and takes over the values of the one that plays. Ahead of
+// its first entry it leaves the material alone.
 class CMaterialClipControl
     : public Stored<CMaterialClipControl, CClipSequence<CMaterialDataControl>, "CMaterialClipControl", 2, 3> {
  public:
@@ -32,9 +33,14 @@ class CMaterialClipControl
 
   Result SetTarget(CTamor* object) override;
   void KeepOwnValues(CStandardMaterial& material) override;
+  Result ApplyData() override { return waits ? QV_S_FALSE : CClipSequence::ApplyData(); }
 
  protected:
+  Result Wait() override;
   Result Play(CMaterialDataControl& source, const ClipEntry& entry, Time time) override;
+
+ private:
+  bool waits = false;
 };
 
 }  // namespace QV

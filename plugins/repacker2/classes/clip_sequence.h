@@ -36,7 +36,7 @@ struct CClipEntries {
 };
 
 // A control that plays others of its family one after the other. Unlike the channels of a CLayer these know
-// nothing of it, and its copies share them.
+// nothing of it, and its copies share them. One that has no target when it plays gets this control's.
 template <typename T>
 class CClipSequence : public T, public CClipEntries {
  public:
@@ -70,9 +70,11 @@ class CClipSequence : public T, public CClipEntries {
     if (!this->Active) return QV_S_FALSE;
     if (!this->Object) return QV_E_INVALIDARG;
     const Time local = this->MapRepeatTime(time);
-    if (!FollowEntry(local)) return QV_S_FALSE;
+    if (!FollowEntry(local)) return Wait();
     T* source = GetSource(Entries[LastIndex]);
-    return source ? Play(*source, Entries[LastIndex], local - RangeTime[LastIndex]) : QV_S_FALSE;
+    if (!source) return QV_S_FALSE;
+    if (!source->Object) static_cast<void>(source->SetTarget(this->Object));
+    return Play(*source, Entries[LastIndex], local - RangeTime[LastIndex]);
   }
 
   Time GetEndTime() const override {
@@ -82,6 +84,8 @@ class CClipSequence : public T, public CClipEntries {
 
  protected:
   virtual unsigned SourceRules() const { return Parts::SharedByCopy | Parts::Unmerged | Parts::Evaluated; }
+
+  virtual Result Wait() { return QV_S_FALSE; }  // ahead of the first entry
 
   // The time counts from the entry's start.
   virtual Result Play(T& source, const ClipEntry& entry, Time time) = 0;

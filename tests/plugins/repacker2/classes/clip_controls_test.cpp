@@ -120,6 +120,24 @@ TEST(MaterialClipControl, PlaysIntoItsTargetAfterALoad) {
   EXPECT_EQ(SaveAndLoad(clip.Get())->RangeTime, clip->RangeTime);
 }
 
+// After a fade-out, the time goes back.
+TEST(MaterialClipControl, LeavesTheMaterialAloneAheadOfItsFirstEntry) {
+  const auto material = MakeObject<CStandardMaterial>(), layered = MakeObject<CStandardMaterial>();
+  ASSERT_EQ(material->AddControl(MakeClip<CMaterialClipControl>(MakeFade(), 10)), QV_S_OK);
+  const auto layer = MakeObject<CMaterialLayerControl>();
+  ASSERT_EQ(layer->AddChannel(MakeClip<CMaterialClipControl>(MakeFade(), 10)), QV_S_OK);
+  ASSERT_EQ(layered->AddControl(layer), QV_S_OK);
+  for (CStandardMaterial* one : {material.Get(), layered.Get()}) {
+    ASSERT_EQ(one->ApplyControls(10), QV_S_OK);
+    EXPECT_EQ(one->Opacity, 0);
+    one->Opacity = 0.5f;
+    ASSERT_EQ(one->ApplyControls(5), QV_S_OK);
+    EXPECT_EQ(one->Opacity, 0.5f);
+    ASSERT_EQ(one->ApplyControls(11), QV_S_OK);
+    EXPECT_EQ(one->Opacity, 0.25f);
+  }
+}
+
 TEST(MaterialClipControl, PlaysALayerThatDoesNotFeedOnItsSum) {
   const auto layer = MakeObject<CMaterialLayerControl>();
   ASSERT_EQ(layer->AddChannel(MakeFade()), QV_S_OK);
@@ -159,8 +177,6 @@ TEST(ParticleClipControl, LoopsItsSourceAndLeavesItAsItWas) {
   clip->Entries[0].Frequency = 2;
   const auto system = MakeSystem(1, {clip});
   EXPECT_EQ(clip->ApplyControls(99), QV_S_FALSE);
-  EXPECT_EQ(clip->ApplyControls(101), QV_E_INVALIDARG);  // the source has no target yet
-  ASSERT_EQ(schedule->SetTarget(system), QV_S_OK);
   for (const auto& [loops, time, emits] :
        {std::tuple(2u, 105.f, true), {2, 107, false}, {2, 109, false}, {0, 101, true}, {0, 105, false}}) {
     clip->Entries[0].LoopCount = loops;
@@ -168,6 +184,24 @@ TEST(ParticleClipControl, LoopsItsSourceAndLeavesItAsItWas) {
     EXPECT_EQ(system->IsEmitting, emits) << time;
     EXPECT_EQ(schedule->Repeat, ERepeatType::RT_CYCLE);
   }
+}
+
+TEST(OlderClipControls, GiveTheirTargetToASourceThatHasNone) {
+  auto original = MakeObject<CStandardMaterial>();
+  const auto other = MakeObject<CStandardMaterial>();
+  const auto clip = MakeClip<CMaterialClipControl>(MakeFade(), 0), copy = CopyOf(*clip);
+  ASSERT_EQ(original->AddControl(clip), QV_S_OK);
+  ASSERT_EQ(other->AddControl(copy), QV_S_OK);
+  EXPECT_EQ(other->ApplyControls(1), QV_S_OK);
+  EXPECT_EQ(copy->Sources[0]->Object.Get(), original.Get());
+  original = nullptr;
+  EXPECT_EQ(other->ApplyControls(2), QV_S_OK);
+  EXPECT_EQ(other->Opacity, 0.5f);
+
+  ReleaseList released;
+  ASSERT_EQ(MakeClip<CMaterialClipControl>(MakeFade(), 0)->AssignTo(copy, released), QV_S_OK);
+  EXPECT_EQ(other->ApplyControls(3), QV_S_OK);
+  EXPECT_EQ(other->Opacity, 0.75f);
 }
 
 TEST(OlderClipControls, ShareTheirSourcesButWithAMaterialClone) {
