@@ -94,7 +94,8 @@ class CFileIo : public CIoBuffer {
 
   Result OpenForReading(std::u16string_view path);
 
-  // Creates the file or empties it. Only Close tells whether all that was written has arrived.
+  // Creates the file or empties it: a FileReplacement keeps the old one until the new one is whole. Only
+  // Close tells whether all that was written has arrived.
   Result OpenForWriting(std::u16string_view path);
   Result Close();
 

@@ -1,11 +1,11 @@
-// Loads a content file, evaluates it at half a second and saves it: example INPUT OUTPUT. The README shows
-// the function.
+// Makes a scene, saves it, loads it and evaluates it at half a second: example FILE. The README shows the
+// function.
 
 #include <cstdio>
-#include <vector>
 
 #include "base/byte_source.h"
-#include "base/files.h"
+#include "engine/controls/transform/keyframe_control.h"
+#include "engine/core/spatial/node.h"
 #include "engine/core/stream.h"
 #include "engine/scene/evaluation.h"
 #include "platform/code_page.h"
@@ -13,34 +13,30 @@
 
 namespace QV {
 
-bool LoadEvaluateSave(std::u16string_view input, Time time, std::u16string_view output) {
+bool MakeAndPlay(std::u16string_view path, Time time) {
+  const auto car = MakeObject<CNode>();
+  const auto drive = MakeObject<CKeyframeControl>();
+  drive->RtsKeys.resize(2);
+  drive->RtsKeys[1].Time = 1000;
+  drive->RtsKeys[1].Translate = {40, 0, 0};
+
   const uint32_t all = CStream::Thumbnail | CStream::RecordList | CStream::ExtendInfoList | CStream::Objects;
-  RegisterEngineClasses();
   CFileIo file;
   CStream content;
   content.SetIo(&file);
-  if (file.OpenForReading(input).Failed() || content.Load(0, all).Failed()) return false;
-  for (uint32_t i = 0; i < content.GetRootCount(); ++i) {
-    auto* root = dynamic_cast<CSpatial*>(content.GetRoot(i));
-    if (root && EvaluateScene(*root, time).Failed()) std::puts("a part of the scene stands still");
-    if (root) std::printf("radius %.1f\n", root->WorldBound.Radius);
-  }
-  uint32_t size = 0;
-  if (content.GetSaveSize(size).Failed()) return false;
-  std::vector<std::byte> bytes(size);
-  uint64_t written = 0;
-  CMemoryIo memory(bytes, written);
-  content.SetIo(&memory);
-  if (content.Save(all).Failed()) return false;
-  FileReplacement replacement(output);  // a file that is there stays until the new one is whole
-  replacement.Write(std::span(bytes).first(written));
-  return replacement.Commit().Ok();
+  if (car->AddControl(drive).Failed() || content.AddRoot(car).Failed()) return false;
+  if (file.OpenForWriting(path).Failed() || content.Save(all).Failed() || file.Close().Failed()) return false;
+
+  RegisterEngineClasses();
+  if (file.OpenForReading(path).Failed() || content.Load(0, all).Failed()) return false;
+  auto* scene = dynamic_cast<CSpatial*>(content.GetRoot(0));
+  if (!scene || EvaluateScene(*scene, time).Failed()) return false;
+  std::printf("x = %.1f\n", scene->WorldMatrix.Translation().x);
+  return true;
 }
 
 }  // namespace QV
 
 int main(int count, char** arguments) {
-  return count == 3 && QV::LoadEvaluateSave(QV::Utf8ToWide(arguments[1]), 500, QV::Utf8ToWide(arguments[2]))
-             ? 0
-             : 1;
+  return count == 2 && QV::MakeAndPlay(QV::Utf8ToWide(arguments[1]), 500) ? 0 : 1;
 }

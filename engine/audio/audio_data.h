@@ -33,7 +33,7 @@ class CAudioData : public Stored<CAudioData, CTamor, "CAudioData", 2, 2> {
   // Decodes the AAC that a load has left for later: QV_E_NOTSUPPORTED on a machine without a decoder. An
   // embedded file of another format gives no samples.
   Result GetPcmData(std::span<const std::byte>& bytes);
-  Result SetPcmData(std::span<const std::byte> bytes);
+  Result SetPcmData(std::span<const std::byte> bytes);  // laid out as Format says: set that before
 
   // In milliseconds; 0 when there are no samples to be had.
   float GetClipDuration();

@@ -146,6 +146,7 @@ class CPointer : public CStrongLink {
 // What an assignment takes out of its target: it lives on until the owner of the list lets go.
 using ReleaseList = std::vector<CStrongLink>;
 
+// Keep the answer as a CPointer: a plain pointer doesn't hold the object, which is gone at once.
 template <typename T, typename... Arguments>
 CPointer<T> MakeObject(Arguments&&... arguments) {
   return CPointer<T>(new T(std::forward<Arguments>(arguments)...));

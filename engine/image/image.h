@@ -65,7 +65,7 @@ class CImage : public Stored<CImage, CBase, "CImage", 2, 5> {
   Result AssignTo(CBase* target, ReleaseList& released) override;
 
   // QVImage.data is valid between the two. Mapping decodes a picture that is still waiting, and fails if it
-  // can't. Whoever writes into the pixels sets Modified.
+  // can't. Whoever writes into the pixels sets Modified, or the next save has the old picture.
   Result MapPixels() const;
   Result UnMapPixels() const { return UnMapPixelBuffer(QVImage); }
 

@@ -2,8 +2,9 @@
 
 #include <cstdint>
 
-// Installs downloaded content: checks that the engine can read it, marks what recent products made, and
-// writes it to its place. The host gets one from QVRepackerLinkPlug and uses it on one thread.
+// Installs downloaded content: checks that it is whole, marks what recent products made, and writes it to its
+// place. The objects of present content pass unread. The host gets one from QVRepackerLinkPlug and uses it on
+// one thread.
 class CQVTmrRepackerQ {
  public:
   virtual ~CQVTmrRepackerQ();

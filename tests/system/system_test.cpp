@@ -126,18 +126,11 @@ TEST(Frame, OfACharacterAllocatesNothingWhereTheOrderIsKept) {
 }
 
 TEST(Example, RunsAndStandsInTheReadme) {
-  RegisterEngineClasses();
   const ScratchFile saved("example");
-  const std::string printed = RunProgram({EXAMPLE_PATH, "samples/scene.qvc", saved.path});
-  const auto scene = LoadRoot<CNode>(ReadFile(saved.path));
-  ASSERT_TRUE(scene);
-  ASSERT_EQ(EvaluateScene(*scene, 500), QV_S_OK);
-  float radius = 0;
-  ASSERT_EQ(std::sscanf(printed.c_str(), "radius %f", &radius), 1);
-  EXPECT_NEAR(radius, scene->WorldBound.Radius, 0.06);
+  EXPECT_EQ(RunProgram({EXAMPLE_PATH, saved.path}), "x = 20.0\n");
 
   const std::string source = ReadText("samples/example.cpp");
-  const size_t begin = source.find("bool LoadEvaluateSave"), end = source.find("\n}\n", begin);
+  const size_t begin = source.find("bool MakeAndPlay"), end = source.find("\n}\n", begin);
   EXPECT_THAT(ReadText("README.md"),
               testing::HasSubstr("```cpp\n" + source.substr(begin, end - begin) + "\n}\n```"));
 }

@@ -16,7 +16,8 @@ class CNodeSelControl : public Stored<CNodeSelControl, CHoldControl<CNodeSelKey>
  public:
   using CSelKey = CNodeSelKey;
 
-  // The bits of the node's SelNodeNo that this control sets: all of them where the layout has no mask.
+  // The bits of the node's SelNodeNo that this control sets: all of them where the layout has no mask. Else a
+  // new control sets none: a plain choice takes UINT32_MAX.
   uint32_t Mask = Info.Version() < 102 ? UINT32_MAX : 0;
 
   void Transfer(Record& record) override;

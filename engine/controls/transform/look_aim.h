@@ -6,7 +6,7 @@
 namespace QV {
 
 // How an object turns to look at something: which sides of it look and stand up, how strongly it turns, and
-// how far it may.
+// how far it may. A new one turns nothing: it needs both directions, and a Weight of 1 to turn all the way.
 struct CLookAim {
   CVector3<float> LookDir;  // both in the object's own space
   CVector3<float> UpDir;

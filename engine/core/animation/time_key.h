@@ -35,7 +35,7 @@ struct CTimeKey {
   void DescribeMembers(CMemberVisitor& visitor);
 };
 
-// A key that eases its value towards the next.
+// A key that says how the value comes to it from the one before.
 struct CTransitionKey : CTimeKey {
   static constexpr ClassInfo Info{"CTransitionKey", &CTimeKey::Info, 1, 0, ClassIdFromName("CTransitionKey")};
 

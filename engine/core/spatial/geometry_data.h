@@ -17,7 +17,7 @@ class CGeometryData : public Stored<CGeometryData, CTamor, "CGeometryData", 1, 0
   CBuffer<uint32_t> VertexXYZMap;  // one entry for each rendered vertex
   CBuffer<uint32_t> VertexNormalMap;
   CBuffer<uint32_t> VertexColorMap;
-  CBound Bound;  // of the positions
+  CBound Bound;  // of the positions; empty until UpdateBound
 
   void Transfer(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;

@@ -11,8 +11,8 @@ namespace QV {
 // A spatial object with others below it.
 class CNode : public Stored<CNode, CSpatial, "CNode", 2, 5> {
  public:
-  std::vector<CPointer<CSpatial>> Children;
-  int32_t CustomID = 0;  // by which hosts tell kinds of nodes apart
+  std::vector<CPointer<CSpatial>> Children;  // added with AddChild, which makes this their parent
+  int32_t CustomID = 0;                      // by which hosts tell kinds of nodes apart
   bool ReceiveShadow = true;
   bool CastShadow = true;
   bool IsBlock = false;

@@ -31,16 +31,19 @@ class CSpatial : public Stored<CSpatial, CTamor, "CSpatial", 2, 7>, public CWorl
   };
 
   Unassigned<CPointer<CBase>> ExtraSubObject;
-  CPointer<CBase> SubObject;
+  CPointer<CBase> SubObject;  // of a mesh its material; of a node what has no place, as a sky
   CPointer<CBoundingMesh> BoundingMeshes;
   Unassigned<CLink<CSpatial>> Parent;  // who has this object below it
   int32_t Inherited = 0;               // bits: what the parent's transform doesn't pass on
-  CRts Basis;                          // at rest
-  CRts Local;                          // evaluated, like the parts in the world
+  // At rest. Only a transform control takes the object there, and along with its parent: each object needs
+  // one, if only a CKeyframeControl without keys.
+  CRts Basis;
+  CRts Local;  // evaluated, like the parts in the world
   CBound WorldBound;
-  bool Active = true;
-  bool IsHide = false;
-  bool ForceCull = false;
+  // A host shows what is Active and neither hidden nor culled.
+  bool Active = true;      // at this time: selectors and boolean controls switch it
+  bool IsHide = false;     // for good, with all that is below
+  bool ForceCull = false;  // the host's own, and not stored
   bool Freeze = false;
   ERenderState RenderState = ERenderState::RS_Normal;
   Personal<int32_t> Depth;  // update depth, valid while the object is not Dirty
@@ -62,7 +65,7 @@ class CSpatial : public Stored<CSpatial, CTamor, "CSpatial", 2, 7>, public CWorl
   void ListDataControlled(DataCollector& collector) override;
   bool HasDependentControls() const;
   bool IsBelow(const CSpatial& object) const;  // or the object itself
-  bool IsHidden() const;                       // by a selector above
+  bool IsHidden() const;                       // by a selector above, whatever IsHide says
 
   // For a copy that is to show the same: takes over what the two can share.
   virtual void ShareWith(const CSpatial&) {}

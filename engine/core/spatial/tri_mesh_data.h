@@ -50,10 +50,13 @@ class CTriMeshData : public Stored<CTriMeshData, CGeometryData, "CTriMeshData", 
   void TransferTriangles(Record& record);
 
   void ClearTriangles();
+  // In place of the old triangles and their UVW maps. Of XYZ, Normal and Color, those that have vertices by
+  // then get a list of indices, for the caller to fill.
   Result SetTriangleQuantity(size_t count);
   Result AddUvwMap(CUvwMap* map);
   Result SetUvwMap(size_t index, CUvwMap* map);
 
+  // Into Normal, which has its size already: QV_S_FALSE while it is empty.
   Result ComputeVertexNormals();
 
   // Whether the normals stand on the other side of the faces than ComputeNormals puts them, as in a mesh that

@@ -12,7 +12,7 @@ enum class ELightType : int32_t { Directional = 1, Point = 2, Spot = 3 };
 // The base of all lights. Every evaluation brings a light's place and direction in the world up to date.
 class CLight : public Stored<CLight, CSpatial, "CLight", 2, 1> {
  public:
-  CVector3<float> Rgb;
+  CVector3<float> Rgb;  // black until it is set
   float Multiplier = 1;
   bool CastShadow = true;
 
