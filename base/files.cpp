@@ -100,6 +100,7 @@ std::u16string GetFolderOfFile(std::u16string_view path) {
   if (path.empty()) return {};
   const size_t name = path.size() - GetPathFileName(path).size();
   std::error_code error;
+  if (fs::is_directory(NativePath(path), error) && name < path.size()) return std::u16string(path);
   if (name == 0) return Utf8ToWide(fs::current_path(error).native());
   return std::u16string(path.substr(0, std::max<size_t>(name - 1, 1)));
 }

@@ -40,7 +40,8 @@ class FileFinder {
   std::map<Folder, Listing> listings;
 };
 
-// The folder that a file lies in, whatever its name. A name alone is a file in the current folder.
+// The folder that a file lies in, whatever its name. A name alone is a file in the current folder. A folder
+// is its own.
 std::u16string GetFolderOfFile(std::u16string_view path);
 
 // Whether a file or a directory stands at the path.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <new>
 
 namespace QV {
 
@@ -38,5 +39,12 @@ inline constexpr Result QV_E_NOTFOUND{0x80030001};
 inline constexpr Result QV_E_GEOMETRYORDER{0x80030002};  // geometry data goes by vertex count, largest first
 inline constexpr Result QV_E_NOTARGET{0x80050000};
 inline constexpr Result QV_E_NOCOPY{0x80050004};
+
+// For steps inside an operation that catches std::bad_alloc: lost memory ends it, any other result is passed
+// on.
+inline Result ThrowLostMemory(Result result) {
+  if (result == QV_E_OUTOFMEMORY) throw std::bad_alloc();
+  return result;
+}
 
 }  // namespace QV

@@ -15,11 +15,10 @@ FileMapping::~FileMapping() {
   if (data) munmap(data, size);
 }
 
-// Made elsewhere and then moved into place: a failure leaves the part as it was.
-void FileMapping::MakePrivate(const File& file, size_t offset, size_t length) {
-  void* made = mmap(nullptr, length, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_NORESERVE, file.Descriptor(),
-                    static_cast<off_t>(offset));
-  if (made != MAP_FAILED) mremap(made, length, length, MREMAP_MAYMOVE | MREMAP_FIXED, data + offset);
+// Made elsewhere and then moved into place: a failure leaves the mapping as it was.
+void FileMapping::MakePrivate(const File& file) {
+  void* made = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_NORESERVE, file.Descriptor(), 0);
+  if (made != MAP_FAILED) mremap(made, size, size, MREMAP_MAYMOVE | MREMAP_FIXED, data);
 }
 
 }  // namespace QV

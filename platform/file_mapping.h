@@ -21,8 +21,7 @@ class FileMapping {
 
   std::byte* Data() const { return data; }
 
-  // From now on, what is written to this part stays in the process. A fork then gives each side its own.
-  void MakePrivate(const File& file, size_t offset, size_t length);
+  void MakePrivate(const File& file);  // from now on, what is written stays in the process
 
  private:
   std::byte* data = nullptr;

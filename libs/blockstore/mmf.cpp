@@ -4,6 +4,8 @@
 #include <unistd.h>
 
 #include <array>
+#include <mutex>
+#include <utility>
 
 #include "base/files.h"
 #include "libs/blockstore/block_store.h"
@@ -15,28 +17,43 @@ namespace {
 
 using Directories = std::array<CMmfManager, 4>;
 
+// A fork holds it, too: another thread can begin one while the process ends.
+constinit std::mutex deleting;
+constinit Directories* directories = nullptr;
+
+void BeforeFork() {
+  deleting.lock();
+  if (!directories) return;
+  for (CMmfManager& directory : *directories) directory.BeforeFork();
+}
+
+template <bool IsChild>
+void AfterFork() {
+  if (directories) {
+    for (CMmfManager& directory : *directories) directory.AfterFork(IsChild);
+  }
+  deleting.unlock();
+}
+
+// As early as can be: before a fork, the store is locked after the host's own locks.
+[[gnu::constructor]] void WatchForks() {
+  pthread_atfork(BeforeFork, AfterFork<false>, AfterFork<true>);
+}
+
 Directories& GetDirectories() {
-  static Directories* const directories = [] {
+  [[maybe_unused]] static const bool areMade = [] {
     auto* made = new Directories;
     for (CMmfManager& directory : *made) directory.SetDirectory(u"QV_", GetTemporaryPath() + u"QVTmp/", 0);
-    pthread_atfork(
-        [] {
-          for (CMmfManager& directory : GetDirectories()) directory.BeforeFork();
-        },
-        [] {
-          for (CMmfManager& directory : GetDirectories()) directory.AfterFork(false);
-        },
-        [] {
-          for (CMmfManager& directory : GetDirectories()) directory.AfterFork(true);
-        });
-    return made;
+    directories = made;
+    return true;
   }();
   return *directories;
 }
 
 // Runs after the destructors of all static objects, which may still free their blocks.
 [[gnu::destructor]] void DeleteDirectories() {
-  delete &GetDirectories();
+  const std::scoped_lock lock(deleting);
+  delete std::exchange(directories, nullptr);
 }
 
 CMmfManager& DirectoryOf(CMmfHandle handle) {

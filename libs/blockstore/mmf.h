@@ -13,7 +13,8 @@ using CMmfHandle = uint32_t;
 
 // Large byte blocks outside the heap, in temporary files that are mapped into memory. Keep the handle, and
 // Map the block while you use its bytes. Any thread may call. A handle that names no block answers null, 0 or
-// nothing. After a fork, each process has the blocks to itself.
+// nothing. After a fork, a child's new blocks and what it writes are its own; the older ones it can read for
+// as long as its parent keeps them.
 class CMmf {
  public:
   // There are four storage directories, 0 to 3; a block goes to the first that has room. The settings apply

@@ -142,13 +142,6 @@ int32_t CMmfManager::GetRefCount(uint32_t handle) {
   return run ? run->mapCount : 0;
 }
 
-void CMmfManager::BeforeFork() {
-  mutex.lock();
-  for (const auto& object : objects) {
-    if (object) object->SeparateRuns();
-  }
-}
-
 void CMmfManager::AfterFork(bool isChild) {
   for (const auto& object : objects) {
     if (object && isChild) object->LeaveToParent();

@@ -33,7 +33,7 @@ class CMmfManager {
   int32_t GetRefCount(uint32_t handle);
 
   // Around a fork. Nobody else changes the store meanwhile.
-  void BeforeFork();
+  void BeforeFork() { mutex.lock(); }
   void AfterFork(bool isChild);
 
   // The header file says which blocks there are, so that another store can take over their files.

@@ -72,7 +72,7 @@ void CMmfObj::Take(uint32_t block, uint32_t count) {
 void CMmfObj::Free(uint32_t block) {
   BlockRun* run = Find(block);
   if (!run) return;
-  if (!run->forked) {
+  if (!isParents) {
     std::fill_n(used.begin() + block, run->size / blockSize, '\0');
     longestFree = used.size();
   }
@@ -80,12 +80,11 @@ void CMmfObj::Free(uint32_t block) {
   --runCount;
 }
 
-void CMmfObj::SeparateRuns() {
-  for (BlockRun& run : runs) {
-    if (run.size == 0 || run.forked) continue;
-    mapping.MakePrivate(file, run.data - mapping.Data(), run.size);
-    run.forked = true;
-  }
+void CMmfObj::LeaveToParent() {
+  mapping.MakePrivate(file);
+  KeepFile();
+  longestFree = 0;
+  isParents = true;
 }
 
 }  // namespace QV

@@ -16,7 +16,6 @@ struct BlockRun {
   std::byte* data = nullptr;
   uint32_t size = 0;
   int32_t mapCount = 0;
-  bool forked = false;  // another process may have it, too
 };
 
 // A temporary file in memory, from which runs of blocks are handed out. A shared one has 1024 blocks of 64
@@ -50,13 +49,8 @@ class CMmfObj {
                      std::unique_ptr<CMmfObj>& object);
   void KeepFile() { path.clear(); }
 
-  // Before a fork: each process keeps the runs as they are now, and doesn't see what the other writes there.
-  void SeparateRuns();
-  // After it, in the child: the file is its parent's.
-  void LeaveToParent() {
-    KeepFile();
-    longestFree = 0;
-  }
+  // In the child of a fork: the file is its parent's, which doesn't see what the child writes there.
+  void LeaveToParent();
 
  private:
   CMmfObj(std::string path, File file, uint32_t size);
@@ -75,6 +69,7 @@ class CMmfObj {
   uint32_t runCount = 0;
   uint32_t longestFree;   // no more free blocks than this follow each other
   uint64_t reserved = 0;  // the disk space of so many bytes is ours
+  bool isParents = false;
 };
 
 }  // namespace QV
