@@ -86,7 +86,7 @@ void CAudioCueBase::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"Delay", &Delay);
   visitor.Member(u"Padding", &Padding);
   visitor.Member(u"Priority", &Priority);
-  visitor.Member(u"DirtyTime", &DirtyTime.value);
+  visitor.Member(u"DirtyTime", &DirtyTime);
   visitor.ObjectMember(u"MasterCue", MasterCue);
   visitor.Member(u"VolumeTimes", &VolumeTimes);
   visitor.Member(u"VolumeDatas", &VolumeDatas);

@@ -31,7 +31,10 @@ class CAudioTrack : public Stored<CAudioTrack, CAudioCueBase, "CAudioTrack", 2, 
   CAudioTiming ComposeTimingUntil(const CAudioCueBase* stop) const override;
 
  protected:
-  void FinishClone(const CBase&, const PointerMap&) override { AdoptCues(); }
+  void FinishClone(const CBase& source, const PointerMap& map) override {
+    Stored::FinishClone(source, map);
+    AdoptCues();
+  }
 
  private:
   void AdoptCues();

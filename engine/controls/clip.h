@@ -31,7 +31,7 @@ class CClip : public CLayer<T> {
  public:
   std::vector<CClipKey> Clips;         // in the order of their times
   std::vector<uint8_t> ControlStatic;  // a flag for each source
-  int32_t LastClip = 0;                // where the last search ended
+  int32_t LastClip = 0;                // which was found last
 
   // Sources come with their flag.
   Result AddChannel(T*) final { return QV_E_INVALIDARG; }
@@ -104,31 +104,19 @@ class CClip : public CLayer<T> {
 
   // --- What plays. These times are the control's own: each class says how it scales or repeats them. ---
 
-  ClipPlace FindClip(Time time, int32_t start) const {
-    const auto search = Takeover == ClipSearch::ByStart ? FindClipAt : FindClipByTime;
-    return search(time, Clips, static_cast<uint32_t>(start));
+  ClipPlace FindClip(Time time) const {
+    return Takeover == ClipSearch::ByStart ? FindClipAt(time, Clips) : FindClipByTime(time, Clips);
   }
-  const CClipKey* FindBegunClip(Time time, int32_t start = 0) const {  // null ahead of the first one
-    const ClipPlace place = FindClip(time, start);
-    return place.HasBegun() ? &Clips[place.Previous] : nullptr;
-  }
-
-  // Selectors ask about two times in turns: a search starts where the last one ended, or the one far from it.
-  int32_t GetNearerPlace(Time time) const {
-    const auto distance = [&](int32_t index) {
-      const auto place = static_cast<uint32_t>(index);
-      return place < Clips.size() ? std::abs(static_cast<double>(Clips[place].Time) - time) : INFINITY;
-    };
-    return distance(otherClip) < distance(LastClip) ? otherClip : LastClip;
+  const CClipKey* FindBegunClip(Time time) const {  // null ahead of the first one
+    const ClipPlace place = FindClip(time);
+    return place.HasBegun ? &Clips[place.Previous] : nullptr;
   }
 
-  // The same from there on, and LastClip follows.
+  // The same, and LastClip follows.
   const CClipKey* FollowClip(Time time, ClipPlace& place) {
-    const int32_t start = GetNearerPlace(time);
-    place = FindClip(time, start);
-    if (start != LastClip) otherClip = LastClip;
-    LastClip = static_cast<int32_t>(place.Previous);
-    return place.HasBegun() ? &Clips[place.Previous] : nullptr;
+    place = FindClip(time);
+    LastClip = static_cast<int32_t>(place.Playing());
+    return place.HasBegun ? &Clips[place.Playing()] : nullptr;
   }
   const CClipKey* FollowClip(Time time) {
     ClipPlace place;
@@ -150,14 +138,14 @@ class CClip : public CLayer<T> {
     return false;
   }
 
-  // For controls that blend. `stepBack` passes over clips that have nothing to show.
-  ClipChoice ChooseClips(Time time, bool stepBack = false) {
+  // For controls that blend. Clips that have nothing to show are passed over.
+  ClipChoice ChooseClips(Time time) {
     ClipPlace place;
     if (!FollowClip(time, place)) return {};
-    const bool steppedBack = stepBack && StepBackToDefinedClip(time);
+    const bool steppedBack = StepBackToDefinedClip(time);
     const CClipKey& clip = Clips[static_cast<size_t>(LastClip)];
     const CClipKey& next = Clips[place.Next];
-    if (steppedBack || place.Next == place.Previous || !GetSource(next)) return {&clip};
+    if (steppedBack || &next == &clip || !GetSource(next)) return {&clip};
     return {&clip, &next, GetTransitionWeight(clip, next, place.UntilNext)};
   }
 
@@ -205,7 +193,7 @@ class CClip : public CLayer<T> {
   int QueryLatestClipEvent(Time time, CControl::Activity& best) const {
     if (!this->Active || Clips.empty()) return 0;
     const Time local = this->ScaleTime(time);
-    const size_t index = FindClip(local, GetNearerPlace(local)).Playing();
+    const size_t index = FindClip(local).Playing();
     return QueryInOwnTime(
         best, [this](Time t) { return this->ScaleTime(t); }, [this](Time t) { return this->UnscaleTime(t); },
         [&](CControl::Activity& own) { return Timeline().QueryLatestEvent(local, index, own); });
@@ -214,7 +202,7 @@ class CClip : public CLayer<T> {
     if (!this->Active) return;
     const Time local = this->ScaleTime(time);
     std::vector<CControl::ActiveStart> own;
-    const size_t index = FindClip(local, GetNearerPlace(local)).Previous;
+    const size_t index = FindClip(local).Previous;
     Timeline().CollectActiveStarts(local, this->ScaleTime(duration), index, own);
     for (const CControl::ActiveStart& start : own)
       starts.push_back({this->UnscaleTime(start.Start), start.Priority, start.Range});
@@ -282,8 +270,6 @@ class CClip : public CLayer<T> {
         clip.ClipID = renumbered[static_cast<size_t>(clip.ClipID)];
     }
   }
-
-  int32_t otherClip = 0;  // where LastClip was before it went far
 };
 
 }  // namespace QV

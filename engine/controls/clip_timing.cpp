@@ -11,6 +11,12 @@ double GetPassLength(const CClipKey& clip, Time sourceLength) {
   return static_cast<double>(sourceLength) + clip.Padding;
 }
 
+// By their Time.
+size_t CountBegun(Time time, std::span<const CClipKey> clips) {
+  const auto hasBegun = [time](const CClipKey& clip) { return !IsBefore(time, clip.Time); };
+  return static_cast<size_t>(std::ranges::partition_point(clips, hasBegun) - clips.begin());
+}
+
 }  // namespace
 
 Time ToSourceTime(Time time, const CClipKey& clip) {
@@ -58,40 +64,32 @@ Time GetClipLocalTime(Time time, const CClipKey& clip, Time sourceLength) {
   return ToTime(pass * EaseValue(fraction, clip.TimeWarpType, clip.TimeWarpStrength));
 }
 
-ClipPlace FindClipAt(Time time, std::span<const CClipKey> clips, size_t start) {
+ClipPlace FindClipAt(Time time, std::span<const CClipKey> clips) {
   if (clips.empty()) return {};
   const size_t last = clips.size() - 1;
-  if (!IsBefore(time, clips[last].Time)) return {KeyMatch::AfterLast, last, last};
-  if (IsBefore(time, GetClipStart(clips[0]))) return {KeyMatch::BeforeFirst};
+  if (!IsBefore(time, clips[last].Time)) return {true, last, last};
+  if (IsBefore(time, GetClipStart(clips[0]))) return {};
 
-  const auto found = [&](size_t previous, size_t next, KeyMatch match) {
-    const Time begin = GetClipStart(clips[next]);
-    if (!IsSameTime(begin, time)) return ClipPlace{match, previous, next, SubtractTimes(begin, time)};
-    // Of several that begin together, the last one plays.
-    while (next < last && IsSameTime(GetClipStart(clips[next + 1]), time)) previous = ++next;
-    return ClipPlace{match, previous, next, TIME_ZERO};
-  };
-  size_t index = start <= last ? start : 0;
-  const Time first = GetClipStart(clips[index]);
-  if (IsSameTime(first, time)) return found(index, index, KeyMatch::OnKey);
-  if (IsBefore(time, first)) {
-    while (IsBefore(time, GetClipStart(clips[index - 1]))) --index;
-    return found(index - 1, index, KeyMatch::Backward);
+  // A clip begins near its Time.
+  size_t next = CountBegun(time, clips);
+  while (next > 0 && IsBefore(time, GetClipStart(clips[next - 1]))) --next;
+  while (next <= last && !IsBefore(time, GetClipStart(clips[next]))) ++next;
+  const size_t present = next - 1;
+  const auto begins = [&](size_t index) { return IsSameTime(GetClipStart(clips[index]), time); };
+  if (begins(present)) {  // of several that begin together, the last one plays
+    const bool follows = present > 0 && !begins(present - 1);
+    return {true, present - follows, present};
   }
-  while (index < last && IsBefore(GetClipStart(clips[index + 1]), time)) ++index;
-  if (index < last) return found(index, index + 1, KeyMatch::Forward);
-  return {KeyMatch::AfterLast, last, last};  // it starts before its Time
+  if (next > last) return {true, last, last};  // it starts before its Time
+  return {true, present, next, SubtractTimes(GetClipStart(clips[next]), time)};
 }
 
-ClipPlace FindClipByTime(Time time, std::span<const CClipKey> clips, size_t start) {
-  if (clips.empty()) return {};
-  size_t index = 0;
-  const KeyMatch match = FindTimeIndex(time, clips, start, index);
-  return {match, index, index};
+ClipPlace FindClipByTime(Time time, std::span<const CClipKey> clips) {
+  const size_t next = CountBegun(time, clips);
+  return next == 0 ? ClipPlace() : ClipPlace{true, next - 1, next - 1};
 }
 
 std::optional<float> GetTransitionWeight(const CClipKey& clip, const CClipKey& next, Time untilNext) {
-  if (untilNext == 0) return 1.0f;
   if (static_cast<float>(untilNext) > next.TransitionRange) return std::nullopt;
   const auto between = static_cast<float>(SubtractTimes(GetClipStart(next), GetClipStart(clip)));
   return 1 -

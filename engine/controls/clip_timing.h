@@ -5,7 +5,7 @@
 #include <span>
 
 #include "engine/core/animation/clip_key.h"
-#include "engine/core/animation/key_search.h"
+#include "engine/core/time.h"
 
 namespace QV {
 
@@ -28,25 +28,23 @@ Time FromSourceTime(Time time, const CClipKey& clip);
 
 // The clips around a time.
 struct ClipPlace {
-  KeyMatch Match = KeyMatch::NoKeys;
+  bool HasBegun = false;  // any of them
   size_t Previous = 0;
   size_t Next = 0;
   Time UntilNext = TIME_ZERO;
 
-  bool HasBegun() const { return Match != KeyMatch::NoKeys && Match != KeyMatch::BeforeFirst; }
   size_t Playing() const { return UntilNext == 0 ? Next : Previous; }  // the next one from its very start on
 };
 
-// By where they begin to play, and by their Time, which looks at no next one. Both search from a start index.
-ClipPlace FindClipAt(Time time, std::span<const CClipKey> clips, size_t start);
-ClipPlace FindClipByTime(Time time, std::span<const CClipKey> clips, size_t start);
+// By where they begin to play, and by their Time, which looks at no next one.
+ClipPlace FindClipAt(Time time, std::span<const CClipKey> clips);
+ClipPlace FindClipByTime(Time time, std::span<const CClipKey> clips);
 
 // The clip that plays and the one that follows, where there are any.
 struct ClipChoice {
   const CClipKey* Clip = nullptr;
   const CClipKey* Next = nullptr;
-  std::optional<float> Weight =
-      {};  // of the next one's first frame, within its TransitionRange; 1 as it begins
+  std::optional<float> Weight = {};  // of the next one's first frame, within its TransitionRange
 };
 std::optional<float> GetTransitionWeight(const CClipKey& clip, const CClipKey& next, Time untilNext);
 

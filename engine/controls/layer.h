@@ -153,7 +153,10 @@ class CLayer : public T {
  protected:
   virtual unsigned ChannelRules() const { return Parts::Unmerged | Parts::Evaluated; }
 
-  void FinishClone(const CBase&, const PointerMap&) override { EnterAsParent(); }
+  void FinishClone(const CBase& source, const PointerMap& map) override {
+    T::FinishClone(source, map);
+    EnterAsParent();
+  }
 
   // For a channel that is still to come, with its values.
   Result MakePlace() try {
@@ -202,7 +205,7 @@ class CLayer : public T {
     for (const CPointer<T>& channel : ChannelList) {
       if (!channel) continue;
       const KeepModified keep(*channel);
-      static_cast<void>(channel->AddParentObject(this));
+      static_cast<void>(ThrowLostMemory(channel->AddParentObject(this)));
     }
   }
 };

@@ -11,6 +11,7 @@ enum class PassValues { Never, ToCopies, ByAssignment };
 // values are a plain struct that can be compared, with
 //
 //   using Target = CLight;
+//   static auto Fields(CLight& light) { return std::tie(light.Rgb, light.Multiplier); }
 //   static CLightValues Of(const CLight& light);
 //   void WriteTo(CLight& light) const;
 template <typename V, PassValues Pass = PassValues::Never>
@@ -41,7 +42,9 @@ class CValueControl : public CDataControl {
   Result ApplyData() override {
     typename V::Target* target = GetTarget();
     if (!target) return QV_E_INVALIDARG;
-    if (HasValues()) WriteValues(*target);
+    if (!HasValues()) return QV_S_OK;
+    const ShownValues<V> shown(*this, *target);
+    WriteValues(*target);
     return QV_S_OK;
   }
 

@@ -132,6 +132,9 @@ class CBase {
   // Before the object is measured and written: encodes what is stored encoded.
   virtual Result PrepareSave(CProgress*) { return QV_S_OK; }
 
+  // Around the writing: what controls show in place of the object's own values isn't stored.
+  virtual void PutOwnValues(bool) {}
+
   virtual uint32_t GetSaveSize();  // the whole record, header included
   uint64_t GetObjectSize();        // roughly, in memory
 
@@ -178,6 +181,7 @@ class CBase {
   using CopyList = std::vector<std::pair<const CBase*, CPointer<CBase>>>;
 
   static void Destroy(CBase* object);
+  CPointer<CBase> DuplicateWhole() const;
   Result CloneTree(PointerMap& map, CopyList& made) const;
   static void GiveStandIns(const CopyList& made, const PointerMap& map);
 

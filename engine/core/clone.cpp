@@ -156,8 +156,13 @@ class OwnerRemover final : public Parts {
 
 }  // namespace
 
+CPointer<CBase> CBase::DuplicateWhole() const {
+  const WholeObjects scope;
+  return Duplicate();
+}
+
 Result CBase::CreateCopy(CPointer<CBase>& copy) const try {
-  CPointer<CBase> made(Duplicate());
+  CPointer<CBase> made = DuplicateWhole();
   if (!made) return QV_E_INVALIDARG;
   Separator separator;
   made->ForEachPart(separator);
@@ -193,7 +198,7 @@ Result CBase::CloneTree(PointerMap& map, CopyList& made) const {
     const CBase* source = missing.back();
     missing.pop_back();
     if (map.contains(source)) continue;
-    CPointer<CBase> copy(source->Duplicate());
+    CPointer<CBase> copy = source->DuplicateWhole();
     if (!copy) return QV_E_INVALIDARG;
     made.emplace_back(source, copy);
     map.emplace(source, copy);

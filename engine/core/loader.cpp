@@ -113,7 +113,7 @@ Result Loader::ReadFields(CPointer<CBase>& object, uint64_t dataSize) {
 // As if its record had never been read.
 void Loader::ForgetLastObject() {
   isReading = false;
-  DropParts(*objects.back().object);  // its links lead nowhere yet
+  if (!objects.back().linked) DropParts(*objects.back().object);  // its links lead nowhere yet
   objects.pop_back();
   if (lastIdentifier < targets.size() && targets[lastIdentifier] == objects.size())
     targets[lastIdentifier] = NO_OBJECT;

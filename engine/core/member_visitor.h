@@ -13,6 +13,7 @@
 #include "engine/core/buffer.h"
 #include "engine/core/math/bound.h"
 #include "engine/core/math/rts.h"
+#include "engine/core/pointer.h"
 #include "engine/core/time.h"
 
 namespace QV {
@@ -49,6 +50,12 @@ class CMemberVisitor {
 
   // A value that is only shown.
   virtual void TextMember(std::u16string_view name, std::u16string_view text) = 0;
+
+  // A number that copies and assignments of its object treat in their own way.
+  template <typename T>
+  void Member(std::u16string_view name, Scalar<T>* number) {
+    Member(name, &number->value);
+  }
 
   template <typename Enum>
   requires std::is_enum_v<Enum>

@@ -87,20 +87,6 @@ class CLink : public CWeakLink {
   operator T*() const { return Get(); }
 };
 
-// A link that an object keeps when another one is assigned to it: it takes over the other's only where it has
-// none.
-template <typename T>
-class CKeptLink : public CLink<T> {
- public:
-  CKeptLink() = default;
-  CKeptLink(const CKeptLink&) = default;
-  CKeptLink& operator=(const CKeptLink& other) { return *this ? *this : *this = other.Get(); }
-  CKeptLink& operator=(T* target) {
-    this->Set(target);
-    return *this;
-  }
-};
-
 // A share in an object: the last one to go deletes it.
 class CStrongLink : public CAnyLink<CBase> {
  public:
@@ -152,22 +138,61 @@ CPointer<T> MakeObject(Arguments&&... arguments) {
   return CPointer<T>(new T(std::forward<Arguments>(arguments)...));
 }
 
-// A member that belongs to one object alone: copying the object leaves it out.
-template <typename T>
-struct Personal {
-  T value{};
+// Lasts while whole objects are copied or assigned. Some members then follow rules of their own, which their
+// types name below. Copied or assigned alone, each of them is a value like any other.
+class WholeObjects {
+ public:
+  WholeObjects() : outer(std::exchange(areCopied, true)) {}
+  ~WholeObjects() { areCopied = outer; }
+  WholeObjects(const WholeObjects&) = delete;
+  WholeObjects& operator=(const WholeObjects&) = delete;
 
-  Personal() = default;
-  Personal(const T& value) : value(value) {}
-  Personal(const Personal&) {}
-  Personal& operator=(const Personal&) { return *this; }
-  Personal& operator=(const T& other) {
-    value = other;
+  static bool AreCopied() { return areCopied; }
+
+ private:
+  static inline constinit thread_local bool areCopied = false;
+
+  const bool outer;
+};
+
+// A link that an object keeps when another one is assigned to it: it takes over the other's only where it has
+// none.
+template <typename T>
+class CKeptLink : public CLink<T> {
+ public:
+  CKeptLink() = default;
+  CKeptLink(const CKeptLink&) = default;
+  CKeptLink& operator=(const CKeptLink& other) {
+    return *this && WholeObjects::AreCopied() ? *this : *this = other.Get();
+  }
+  CKeptLink& operator=(T* target) {
+    this->Set(target);
+    return *this;
+  }
+};
+
+// A member that few objects have: made on its first use, and copied with its object.
+template <typename T>
+class Rare {
+ public:
+  Rare() = default;
+  Rare(const Rare& other) : value(other.value ? std::make_unique<T>(*other.value) : nullptr) {}
+  Rare& operator=(Rare other) noexcept {
+    value.swap(other.value);
     return *this;
   }
 
-  operator T&() { return value; }
-  operator const T&() const { return value; }
+  explicit operator bool() const { return value != nullptr; }
+  T* operator->() const { return value.get(); }
+  T& operator*() const { return *value; }
+  T& Make(auto&&... arguments) {
+    if (!value) value.reset(new T{arguments...});
+    return *value;
+  }
+  void Drop() { value = nullptr; }
+
+ private:
+  std::unique_ptr<T> value;
 };
 
 // A number as a class, to derive from.
@@ -188,39 +213,45 @@ struct Scalar {
 template <typename T>
 using ValueBase = std::conditional_t<std::is_scalar_v<T>, Scalar<T>, T>;
 
-// A member that a copy gets, but that an object keeps when another one is assigned to it.
-template <typename T>
-struct Unassigned : ValueBase<T> {
+enum class WholeCopy { Taken, Anew };
+enum class WholeAssignment { Taken, Kept, Anew };
+
+template <typename T, WholeCopy InCopy, WholeAssignment InAssignment, auto... Initial>
+struct Ruled : ValueBase<T> {
   using Base = ValueBase<T>;
-  using Base::Base;
   using Base::operator=;
-  Unassigned() = default;
-  Unassigned(const Unassigned&) = default;
-  Unassigned& operator=(const Unassigned&) { return *this; }
+
+  Ruled() : Base(Initial...) {}
+  Ruled(const T& value) : Base(value) {}
+  Ruled(const Ruled& other) : Ruled() { Take(other, InCopy == WholeCopy::Taken); }
+  Ruled& operator=(const Ruled& other) {
+    if (InAssignment == WholeAssignment::Anew && WholeObjects::AreCopied()) Base::operator=(Base(Initial...));
+    else Take(other, InAssignment == WholeAssignment::Taken);
+    return *this;
+  }
+
+ private:
+  void Take(const Ruled& other, bool withObject) {
+    if constexpr (std::is_copy_assignable_v<T>) {
+      if (withObject || !WholeObjects::AreCopied()) Base::operator=(other);
+    }
+  }
 };
+
+// A copy of the object gets it, but an assignment leaves it as it is.
+template <typename T>
+using Unassigned = Ruled<T, WholeCopy::Taken, WholeAssignment::Kept>;
 
 // The other way round: an assignment carries it over, but a copy starts anew.
 template <typename T, auto... Initial>
-struct Uncopied : ValueBase<T> {
-  using Base = ValueBase<T>;
-  using Base::operator=;
-  Uncopied() : Base(Initial...) {}
-  Uncopied(const T& value) : Base(value) {}
-  Uncopied(const Uncopied&) : Uncopied() {}
-  Uncopied& operator=(const Uncopied&) = default;
-};
+using Uncopied = Ruled<T, WholeCopy::Anew, WholeAssignment::Taken, Initial...>;
 
-// Neither: it starts anew in a copy, and in an object that another one is assigned to.
+// Both start anew.
 template <typename T, auto... Initial>
-struct Renewed : Uncopied<T, Initial...> {
-  using Uncopied<T, Initial...>::Uncopied;
-  using Uncopied<T, Initial...>::operator=;
-  Renewed() = default;
-  Renewed(const Renewed&) = default;
-  Renewed& operator=(const Renewed&) {
-    ValueBase<T>::operator=(ValueBase<T>(Initial...));
-    return *this;
-  }
-};
+using Renewed = Ruled<T, WholeCopy::Anew, WholeAssignment::Anew, Initial...>;
+
+// It belongs to one object alone: a copy starts anew, and an assignment leaves it as it is.
+template <typename T, auto... Initial>
+using Personal = Ruled<T, WholeCopy::Anew, WholeAssignment::Kept, Initial...>;
 
 }  // namespace QV

@@ -3,6 +3,20 @@
 #include "engine/core/base.h"
 
 namespace QV {
+namespace {
+
+class WithOwnValues {
+ public:
+  explicit WithOwnValues(CBase& object) : object(object) { object.PutOwnValues(true); }
+  ~WithOwnValues() { object.PutOwnValues(false); }
+  WithOwnValues(const WithOwnValues&) = delete;
+  WithOwnValues& operator=(const WithOwnValues&) = delete;
+
+ private:
+  CBase& object;
+};
+
+}  // namespace
 
 RecordSink::RecordSink(CIoBuffer& io, CProgress* progress)
     : io(io),
@@ -21,6 +35,9 @@ void RecordSink::Object(CBase& object, uint64_t size) {
   const std::string_view name = object.StoredName();
   Name(name);
   Value(static_cast<uint32_t>(size - name.size() - 8));
+  // Whoever is told of the progress sees what is shown.
+  if (size > CAPACITY - used && Flush().Failed()) return;
+  const WithOwnValues stored(object);
   object.Transfer(record);
   if (result.Ok()) result = record.GetResult();
 }

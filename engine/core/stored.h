@@ -36,7 +36,10 @@ class Stored : public Base {
     if (!target) return QV_E_INVALIDARG;
     Class* other = dynamic_cast<Class*>(target);
     if (!other) return QV_E_BADFORMAT;
-    return this->Assign(*other, released, [&] { *other = static_cast<const Class&>(*this); });
+    return this->Assign(*other, released, [&] {
+      const WholeObjects scope;
+      *other = static_cast<const Class&>(*this);
+    });
   } catch (const std::bad_alloc&) {
     return QV_E_OUTOFMEMORY;
   }

@@ -104,16 +104,16 @@ void CHeightMap::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"Hide", &Hide);
   visitor.EnumMember(u"Render State", RenderState, stateNames);
   visitor.Open(u"Lod Tri Index Buff");
-  visitor.Member(u"Quantity", &LodQuantity.value);
+  visitor.Member(u"Quantity", &LodQuantity);
   DescribeTriangles(visitor, LodTriIndex, LodQuantity, 1);
   visitor.Close();
   visitor.Open(u"Patch Bound");
-  for (uint32_t i = 0; i < PatchBound.value.size(); ++i) {
+  for (uint32_t i = 0; i < PatchBound.size(); ++i) {
     const std::u16string place = NumberToWideString(i % PATCHES) + u", " + NumberToWideString(i / PATCHES);
-    visitor.Member(u"(" + place + u")", &PatchBound.value[i]);
+    visitor.Member(u"(" + place + u")", &PatchBound[i]);
   }
   visitor.Close();
-  visitor.Member(u"World Bound", &WorldBound.value);
+  visitor.Member(u"World Bound", &WorldBound);
   visitor.Close();
   CTamor::DescribeMembers(visitor);
 }
@@ -121,10 +121,10 @@ void CHeightMap::DescribeMembers(CMemberVisitor& visitor) {
 Result CHeightMap::UpdatePatchBounds() {
   const std::optional<HeightGrid> grid = GetGrid();
   if (!grid) return QV_S_FALSE;
-  WorldBound.value.SetEmpty();
-  for (size_t i = 0; i < PatchBound.value.size(); ++i) {
-    PatchBound.value[i] = BoundPatch(*grid, i % PATCHES * PATCH_CELLS, i / PATCHES * PATCH_CELLS);
-    WorldBound.value.Merge(PatchBound.value[i]);
+  WorldBound.SetEmpty();
+  for (size_t i = 0; i < PatchBound.size(); ++i) {
+    PatchBound[i] = BoundPatch(*grid, i % PATCHES * PATCH_CELLS, i / PATCHES * PATCH_CELLS);
+    WorldBound.Merge(PatchBound[i]);
   }
   return QV_S_OK;
 }

@@ -95,7 +95,8 @@ Result CParticles::PrepareSave(CProgress*) {
   return result.Failed() || Particles.IsDeferred() ? result : FitData();
 }
 
-void CParticles::FinishClone(const CBase&, const PointerMap&) {
+void CParticles::FinishClone(const CBase& source, const PointerMap& map) {
+  CGeometry::FinishClone(source, map);
   if (!Particles.IsRefused()) static_cast<void>(FitData());  // else the first use answers it
 }
 

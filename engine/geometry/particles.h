@@ -69,7 +69,7 @@ class CParticles : public Stored<CParticles, CGeometry, "CParticles", 2, 2>, pub
   Result ComputeBoundingBox() override;
 
  protected:
-  void FinishClone(const CBase&, const PointerMap&) override;
+  void FinishClone(const CBase& source, const PointerMap& map) override;
 
  private:
   Result FitData();

@@ -106,7 +106,7 @@ void CPath::DescribeMembers(CMemberVisitor& visitor) {
   visitor.ColorMember(u"Color", Color);
   visitor.EnumMember(u"PathType", PathType, typeNames);
   visitor.Member(u"Local Bound", &LocalBound);
-  visitor.Member(u"Data Updated", &DataUpdated.value);
+  visitor.Member(u"Data Updated", &DataUpdated);
   visitor.Close();
   visitor.Open(u"CPath RealTime Member");
   visitor.Member(u"Length", &Length);

@@ -10,11 +10,12 @@
 namespace QV {
 namespace {
 
-// Those first on which others depend. A hidden object that one of them follows joins them.
+// Each once, and those first on which others depend. A hidden object that one of them follows joins them.
 template <typename Object>
 Result SortByDepth(std::vector<Object*>& objects, Time time, WokenObjects& woken,
                    Result (Object::*getDepth)(Time, DepthCounter&)) {
-  for (Object* object : objects) object->Dirty = true;
+  for (Object* object : objects) object->Dirty = false;
+  std::erase_if(objects, [](Object* object) { return std::exchange(object->Dirty, true); });
   std::vector<std::pair<int32_t, Object*>> order;
   const auto known = std::ssize(woken.InOrder);
   for (Object* object : objects) {
@@ -53,7 +54,9 @@ Result SceneOrder::Arrange(Time time, size_t chosen, Result& failure) {
     if (choices[i].shown) result = Add(*choices[i].shown, known);
   }
   WokenObjects woken;
-  if (!root->Active) woken.Known.insert(placed.begin(), placed.end());
+  for (const CSpatial* object : placed) {
+    if (!object->Active) woken.Known.insert(object);
+  }
   if (result.Ok()) result = SortByDepth(placed, time, woken, &CSpatial::GetDataUpdateDepthWithParent);
   if (result.Ok()) result = SortByDepth(dataControlled, time, woken, &CTamor::GetDataUpdateDepth);
   isArranged = result.Ok();

@@ -16,8 +16,9 @@ class CSelNode;
 Result EvaluateScene(CSpatial& root, Time time, const CSelNode* asking = nullptr);
 
 // The order in which EvaluateScene takes the objects. A host can keep it from frame to frame, as long as no
-// object or control comes or goes, and none comes to follow another object than before. Selectors may go on
-// to other children.
+// object or control comes or goes, and none comes to follow another object than before: else the follower may
+// lag a frame behind. Playing alone can do that, where a link control reaches a key for another object.
+// Selectors may go on to other children.
 class SceneOrder {
  public:
   SceneOrder() = default;

@@ -52,7 +52,7 @@ void CTree::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"Size", &Size);
   visitor.Member(u"SizeVariance", &SizeVariance);
   visitor.Member(u"Box", &model.Box());
-  visitor.Member(u"SaveSize", &SaveSize.value);
+  visitor.Member(u"SaveSize", &SaveSize);
   visitor.Close();
   CTamor::DescribeMembers(visitor);
 }

@@ -41,7 +41,7 @@ Result TreeModel::Load(LoadAllowance& allowance) {
 
 Result TreeModel::Grow() try {
   if (Runtime()) return QV_S_OK;
-  if (grown.value.impossible) return QV_E_FILEIO;
+  if (grown.impossible) return QV_E_FILEIO;
   RuntimePointer runtime;
   if (const Result result = Parse(runtime); result.Failed()) return result;
   return Compute(std::move(runtime), nullptr);
@@ -80,13 +80,13 @@ Result TreeModel::Compute(RuntimePointer runtime, LoadAllowance* allowance) {
   if (allowance) allowance->Charge(budget.Spent());
   if (budget.WasTooSmall()) return QV_S_OK;
   if (!computed) {
-    grown.value.impossible = !runtime->LackedMemory();
+    grown.impossible = !runtime->LackedMemory();
     return FailureOf(*runtime);
   }
   const auto& [min, max] = runtime->GetBoundingBox();
   const auto corners = MakeBoxCorners({min.x, min.y, min.z}, {max.x, max.y, max.z});
-  grown.value.box.assign(corners.begin(), corners.end());
-  grown.value.runtime = std::move(runtime);
+  grown.box.assign(corners.begin(), corners.end());
+  grown.runtime = std::move(runtime);
   return QV_S_OK;
 }
 

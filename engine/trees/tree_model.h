@@ -21,7 +21,7 @@ class TreeModel {
 
   // Replaces the seed and the size that the model has, as the fields of CTree say. A grown tree is dropped.
   void Choose(int32_t newSeed, float newSize, float newVariance);
-  void Drop() { grown.value = {}; }
+  void Drop() { grown = Grown(); }
 
   // Reads the model, and grows it if the allowance covers that.
   Result Load(LoadAllowance& allowance);
@@ -30,8 +30,8 @@ class TreeModel {
   Result Grow();
 
   // Null and empty until the tree is grown.
-  Sylvrane::CSylvraneRT* Runtime() const { return grown.value.runtime.get(); }
-  std::vector<CVector3<float>>& Box() { return grown.value.box; }
+  Sylvrane::CSylvraneRT* Runtime() const { return grown.runtime.get(); }
+  std::vector<CVector3<float>>& Box() { return grown.box; }
 
   // As the runtime writes the model of the grown tree; it doesn't have to grow for that.
   Result Save(std::vector<std::byte>& saved);

@@ -27,7 +27,7 @@ void CWind::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CWind Member");
   visitor.Member(u"RockAngles", &RockAngles);
   visitor.Member(u"RustleAngles", &RustleAngles);
-  visitor.Member(u"SaveSize", &SaveSize.value);
+  visitor.Member(u"SaveSize", &SaveSize);
   visitor.Close();
   CTamor::DescribeMembers(visitor);
 }

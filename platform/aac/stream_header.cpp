@@ -86,6 +86,7 @@ std::optional<AacStreamHeader> ReadAacStreamHeader(std::span<const std::byte> st
 
 std::optional<size_t> GetAdtsFrameSize(std::span<const std::byte> frame) {
   if (frame.size() < ADTS_HEADER_SIZE || BitReader{frame}.Get(12) != 0xFFF) return {};
+  if (BitReader{frame, 13}.Get(2) != 0) return {};  // other MPEG sound begins alike, but names a layer
   const size_t size = BitReader{frame, 30}.Get(13);
   if (size < ADTS_HEADER_SIZE) return {};
   return size;

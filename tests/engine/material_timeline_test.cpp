@@ -57,7 +57,7 @@ TEST(MaterialTimeline, ALayerConcernsNothingThatPlaysAfterIt) {
   EXPECT_EQ(ValuesAt(*material, 1600).Opacity, 0.2f);
   for (int again = 0; again < 3; ++again) EXPECT_EQ(ValuesAt(*material, 2000).Opacity, 0.2f);
   EXPECT_EQ(material->Ambient.x, 0.5f);
-  EXPECT_EQ(ValuesAt(*material, 0).Opacity, 0.1f) << "it is the material's own now";
+  EXPECT_EQ(ValuesAt(*material, 0).Opacity, 0.5f);
 }
 
 TEST(MaterialTimeline, AnIdleChannelHasWhatTheControlsBeforeItsLayerGive) {
@@ -94,7 +94,7 @@ TEST(MaterialTimeline, HoldsWhatALayerWroteThatIsSwitchedOff) {
     layer->Active = active;
     EXPECT_EQ(ValuesAt(*material, 0).Opacity, 0.5f);
   }
-  EXPECT_EQ(ValuesAt(*SaveAndLoad(material.Get()), 0).Opacity, 0.5f);
+  EXPECT_EQ(ValuesAt(*SaveAndLoad(material.Get()), 0).Opacity, 1) << "the material's own";
 }
 
 TEST(MaterialTimeline, PlaysTheSameAfterASaveAndALoad) {
@@ -103,6 +103,7 @@ TEST(MaterialTimeline, PlaysTheSameAfterASaveAndALoad) {
   RegisterClass<CStandardMaterial>();
   const auto material =
       MakeTimeline({MakeLayer(1, 0), MakeFade(1, 0.2f), MakeLayer(0.5f, 0.5f), MakeColours(0.25f)});
+  const Bytes file = SaveRoot(material);
   for (int round = 0; round < 3; ++round) {
     for (const Time saved : {0, 1250, 2000, 3000}) {
       const CMaterialValues values = ValuesAt(*material, saved);
@@ -110,11 +111,8 @@ TEST(MaterialTimeline, PlaysTheSameAfterASaveAndALoad) {
         const auto loaded = SaveAndLoad(material.Get());
         ASSERT_TRUE(loaded);
         EXPECT_EQ(CMaterialValues::Of(*material), values) << "a save changes nothing";
-        CPointer<CBase> clone;
-        PointerMap map;
-        ASSERT_EQ(material->CloneWithMap(clone, map), QV_S_OK);
-        const CMaterialValues expected = ValuesAt(static_cast<CStandardMaterial&>(*clone), next);
-        EXPECT_EQ(ValuesAt(*loaded, next), expected) << saved << " to " << next;
+        EXPECT_EQ(ValuesAt(*loaded, next), ValuesAt(*LoadRoot<CStandardMaterial>(file), next))
+            << saved << " to " << next;
       }
     }
   }

@@ -9,7 +9,8 @@ bool IsGranted() {
   ++allocations;
   if (allocationsLeft == SIZE_MAX) return true;
   if (allocationsLeft > 0) return allocationsLeft-- > 0;
-  if (refusesOnce) allocationsLeft = SIZE_MAX;
+  if (refusalsLeft == 0) return true;
+  --refusalsLeft;
   return false;
 }
 

@@ -6,6 +6,7 @@
 #include "engine/controls/node/node_attribute_control.h"
 #include "engine/controls/node/node_mask_controls.h"
 #include "plugins/repacker/engine_classes.h"
+#include "tests/engine/core/copies.h"
 #include "tests/system/playing.h"
 #include "tests/system/random/random_scenes.h"
 
@@ -50,38 +51,54 @@ void RemoveOne(CNode& scene, Dice& dice) {
   EXPECT_EQ(removed->SetTarget(nullptr), QV_S_OK);
 }
 
-// Plays a scene, edits it, and compares it with one that is loaded after the edit.
-std::string CompareEdited(CNode& scene, Dice& dice) {
+struct EditedFamily : RandomFamily {
+  bool goesOn = false;  // from what was shown before, until it is played at an earlier time
+};
+
+// Plays a scene, edits it or a copy of it, and compares that with one that is loaded after the edit.
+std::string CompareEdited(CNode& played, Dice& dice, const EditedFamily& family, bool copies) {
   Time time = 0;
   for (int frame = 0; frame < 3; ++frame) {
     time = static_cast<Time>(100 * dice.Below(12));
-    EXPECT_EQ(EvaluateScene(scene, time), QV_S_OK);
+    EXPECT_EQ(EvaluateScene(played, time), QV_S_OK);
   }
+  const CPointer<CNode> edited = copies ? CloneOf(played) : CPointer<CNode>(&played);
+  CNode& scene = *edited;
   RemoveOne(scene, dice);
   const auto loaded = LoadRoot<CNode>(SaveRoot(&scene));
+  if (family.goesOn) {
+    EXPECT_EQ(EvaluateScene(scene, -100), EvaluateScene(*loaded, -100));
+  }
   EXPECT_EQ(EvaluateScene(scene, time), EvaluateScene(*loaded, time));
-  const std::vector<bool> visible = FindVisible(*loaded);
+  std::vector<bool> visible = FindVisible(*loaded);
+  // A video that its track no longer plays stands still, and the file has its own values.
+  const std::vector<CBase*> objects = ListObjects(*loaded);
+  for (size_t i = 0; i < objects.size(); ++i)
+    visible[i] = visible[i] && !objects[i]->DynamicCast(CVideo::Info);
   return Differences(*loaded, ListSeen(Inspector(*loaded), visible), ListSeen(Inspector(scene), visible),
                      1e-4);
 }
 
-// Lights and materials are left out: their values are stored.
-constexpr RandomFamily FAMILIES[] = {
-    {"selecting", AddSelecting}, {"deforming", AddDeforming}, {"skinned", AddMovingSteadily},
-    {"cameras", AddCameras},     {"videos", AddVideos},       {"styles", AddStyles},
+constexpr EditedFamily FAMILIES[] = {
+    {{"selecting", AddSelecting}},    {{"deforming", AddDeforming}},      {{"styles", AddStyles}},
+    {{"skinned", AddMovingSteadily}}, {{"cameras", AddCameras}, true},    {{"videos", AddVideos}, true},
+    {{"lights", AddLights}, true},    {{"materials", AddMaterial}, true},
 };
 
 // Raise it to search for longer.
 constexpr uint32_t SEEDS = 50;
 
-class EditedScenes : public testing::TestWithParam<RandomFamily> {};
+class EditedScenes : public testing::TestWithParam<EditedFamily> {};
 
 TEST_P(EditedScenes, ShowNothingOfWhatWasRemoved) {
   RegisterEngineClasses();
   for (uint32_t seed = 0; seed < SEEDS; ++seed) {
-    const auto scene = LoadStill(SaveRoot(MakeRandomScene(GetParam(), seed)));
-    Dice dice(seed);
-    EXPECT_THAT(CompareEdited(*scene, dice), testing::IsEmpty()) << "seed " << seed;
+    for (const bool copies : {false, true}) {
+      const auto scene = LoadStill(SaveRoot(MakeRandomScene(GetParam(), seed)));
+      Dice dice(seed);
+      EXPECT_THAT(CompareEdited(*scene, dice, GetParam(), copies), testing::IsEmpty())
+          << "seed " << seed << (copies ? ", a copy" : "");
+    }
   }
 }
 

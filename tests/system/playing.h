@@ -57,9 +57,9 @@ class Inspector : public CMemberVisitor {
       CBase* object = objects[present];
       object->DescribeMembers(*this);
       // Two results that only a renderer reads.
-      if (auto* selector = dynamic_cast<CSelNode*>(object)) Note(u"RtMasks", selector->RtMasks.value);
+      if (auto* selector = dynamic_cast<CSelNode*>(object)) Note(u"RtMasks", selector->RtMasks);
       if (auto* instance = dynamic_cast<CShapeInstance*>(object)) {
-        for (CEdge* edge : instance->InstanceEdges.value) Note(u"InstanceEdges", edge->RtCurves);
+        for (CEdge* edge : instance->InstanceEdges) Note(u"InstanceEdges", edge->RtCurves);
       }
     }
   }

@@ -62,5 +62,41 @@ TEST_P(RandomScenes, ShowTheSameInAnyOrder) {
 INSTANTIATE_TEST_SUITE_P(Of, RandomScenes, testing::ValuesIn(RANDOM_FAMILIES),
                          [](const auto& family) { return family.param.name; });
 
+// Plays a scene to its end and once more, next to one that was saved there and one that is loaded anew.
+std::string CompareRepeated(const Bytes& file, Dice& dice) {
+  const auto played = LoadStill(file);
+  for (const Time time : {100, 450, 800, 1150}) EXPECT_EQ(EvaluateScene(*played, time), QV_S_OK);
+  const auto saved = LoadStill(SaveRoot(played)), fresh = LoadStill(file);
+  Time time = static_cast<Time>(50 * dice.Below(12)) - 100;
+  for (int frame = 0; frame < 3; ++frame, time += static_cast<Time>(50 * dice.Below(8))) {
+    for (CNode* scene : {fresh.Get(), played.Get(), saved.Get()})
+      EXPECT_EQ(EvaluateScene(*scene, time), QV_S_OK);
+    const std::vector<bool> visible = FindVisible(*fresh);
+    const std::vector<Shown> expected = ListSeen(Inspector(*fresh), visible);
+    for (CNode* scene : {played.Get(), saved.Get()}) {
+      const std::string differences =
+          Differences(*fresh, expected, ListSeen(Inspector(*scene), visible), 1e-4);
+      if (!differences.empty())
+        return "At " + std::to_string(time) + ", the first time and " +
+               (scene == saved ? "once saved at the end" : "the second time") + ":\n" + differences;
+    }
+  }
+  return {};
+}
+
+class ScenesThatGoOn : public testing::TestWithParam<RandomFamily> {};
+
+TEST_P(ScenesThatGoOn, BeginAgainWithTheirOwnValues) {
+  RegisterEngineClasses();
+  for (uint32_t seed = 0; seed < 3 * SEEDS; ++seed) {
+    Dice dice(seed);
+    EXPECT_THAT(CompareRepeated(SaveRoot(MakeRandomScene(GetParam(), seed, true)), dice), testing::IsEmpty())
+        << "seed " << seed;
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(Of, ScenesThatGoOn, testing::ValuesIn(GOING_ON_FAMILIES),
+                         [](const auto& family) { return family.param.name; });
+
 }  // namespace
 }  // namespace QV::Testing

@@ -105,13 +105,13 @@ void AddInstance(SvgPicture& picture, const CShape& shape, const CShapeInstance&
     if (style.IsGradientFill()) picture.Add("<path fill='url(#fill", fill, ")' d='");
     else picture.Add("<path fill='", style.RtColor, "' d='");
     // A fan from the origin to each edge: what they have in common cancels out, and the area is left.
-    for (const CEdge* edge : instance.InstanceEdges.value) {
+    for (const CEdge* edge : instance.InstanceEdges) {
       const auto number = static_cast<int16_t>(fill);
       if ((edge->FillStyleID0 == number) != (edge->FillStyleID1 == number)) picture.Add("M0,0L", *edge, 'Z');
     }
     picture.Add("'/>");
   }
-  for (const CEdge* edge : instance.InstanceEdges.value) {
+  for (const CEdge* edge : instance.InstanceEdges) {
     if (edge->LineStyleID == 0) continue;
     constexpr std::array caps{"round", "butt", "square"};
     const CLineStyle& line = *shape.LineStyles[edge->LineStyleID - 1];

@@ -35,7 +35,7 @@ void AddGround(SceneView& view, const CHeightMap& map) {
       std::vector<Vector> corners{{x, y, 0}, {x + cell, y, 0}, {x + cell, y + cell, 0}, {x, y + cell, 0}};
       Vector normal;
       for (Vector& corner : corners) map.QueryHeight(corner.x, corner.y, corner.z, normal);
-      const float height = corners[0].z / map.WorldBound.value.Maximum.z;
+      const float height = corners[0].z / map.WorldBound.Maximum.z;
       view.AddFace(corners, normal,
                    {0.35f + 0.35f * height, 0.65f - 0.1f * height, 0.3f + 0.15f * height, 1});
     }

@@ -121,11 +121,6 @@ Result DecodeFrames(Decoder& decoder, std::span<const std::byte> frames, WaveFor
   return samples.Resize(size) ? QV_S_OK : QV_E_OUTOFMEMORY;
 }
 
-// Layers 1 to 3, whose frames begin as those of ADTS do. There the layer is always 0.
-bool IsOtherMpegSound(std::span<const std::byte> stream) {
-  return stream.size() > 1 && stream[0] == std::byte{0xFF} && (stream[1] & std::byte{6}) != std::byte{0};
-}
-
 }  // namespace
 
 Result EncodeAac(const WaveFormat& format, std::span<const std::byte> samples, const AacSettings& settings,
@@ -158,7 +153,6 @@ Result EncodeAac(const WaveFormat& format, std::span<const std::byte> samples, c
 
 Result DecodeAac(std::span<const std::byte> stream, WaveFormat& format, CBuffer<std::byte>& samples,
                  LoadAllowance* allowance, std::string* message) {
-  if (IsOtherMpegSound(stream)) stream = {};  // the decoder refuses that
   Decoder decoder;
   MusicDecoreConfig config{stream.data(), stream.size()};
   Result result = ToResult(decoder.Run(MUSIC_DECORE_OPEN, &config));

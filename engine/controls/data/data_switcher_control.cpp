@@ -20,7 +20,7 @@ void CDataSwitcherControl::Transfer(Record& record) {
 void CDataSwitcherControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CDataSwitcherControl Member");
   DescribeKeys(visitor, Keys);
-  visitor.Member(u"Last Key Index", &LastKeyIndex.value);
+  visitor.Member(u"Last Key Index", &LastKeyIndex);
   visitor.Close();
   CDataControl::DescribeMembers(visitor);
 }

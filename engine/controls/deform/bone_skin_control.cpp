@@ -1,6 +1,7 @@
 #include "engine/controls/deform/bone_skin_control.h"
 
 #include <algorithm>
+#include <optional>
 #include <set>
 #include <utility>
 
@@ -220,15 +221,16 @@ Result CBoneSkinControl::Skin(CGeometry& mesh) {
   const CMatrix4& unskinned = inWorld ? CMatrix4::IDENTITY : mesh.WorldMatrix;
   const CMatrix4 toMesh = inWorld ? MatrixInverse(mesh.WorldMatrix) : CMatrix4::IDENTITY;
   BoneMatrix.assign(ReferenceBone.size(), unskinned);
+  std::optional<bool> mirrors;  // where all bones do
   for (size_t index = 0; index < std::min(ReferenceBone.size(), BoneXForm.size()); ++index) {
     const CSpatial* bone = ReferenceBone[index];
     if (!bone) continue;
     const CMatrix4 toBone = inWorld ? MatrixMultiply(toMesh, BoneXForm[index]) : BoneXForm[index];
     BoneMatrix[index] = MatrixMultiply(toBone, bone->WorldMatrix);
+    if (mirrors.value_or(true)) mirrors = IsMirror(BoneMatrix[index]);
   }
   SkinPositions(mesh.WorldXYZ, SkinWeightSet[lod], BoneMatrix, unskinned);
-  const bool mirrors = IsMirror(BoneMatrix.empty() ? unskinned : BoneMatrix[0]);
-  mesh.IsMirrored = mirrors != (inWorld && mesh.IsMirrored);
+  mesh.IsMirrored = mirrors.value_or(IsMirror(unskinned)) != (inWorld && mesh.IsMirrored);
   mesh.WorldXYZUpdated = true;
   mesh.ReCaculateNormal = true;
   mesh.IsDynamic = true;

@@ -24,7 +24,10 @@ class CConnectControl : public Stored<CConnectControl, CDataControl, "CConnectCo
   Result GetDataUpdateDepth(Time time, DepthCounter& depth) override;
 
  protected:
-  void FinishClone(const CBase&, const PointerMap&) override { Modified = true; }
+  void FinishClone(const CBase& source, const PointerMap& map) override {
+    Stored::FinishClone(source, map);
+    Modified = true;
+  }
 };
 
 }  // namespace QV

@@ -55,11 +55,11 @@ void CConnectData::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"ConnectDirectly", &ConnectDirectly);
   visitor.ObjectMember(u"Mesh0", Mesh0);
   visitor.Member(u"XYZIDs0", &XYZIDs0);
-  visitor.TimeMember(u"TimeState0", TimeState0.value);
+  visitor.TimeMember(u"TimeState0", TimeState0);
   DescribeValues(visitor, u"NormalIDs0", NormalIDs0);
   visitor.ObjectMember(u"Mesh1", Mesh1);
   visitor.Member(u"XYZIDs1", &XYZIDs1);
-  visitor.TimeMember(u"TimeState1", TimeState1.value);
+  visitor.TimeMember(u"TimeState1", TimeState1);
   DescribeValues(visitor, u"NormalIDs1", NormalIDs1);
   visitor.Close();
   CTamor::DescribeMembers(visitor);

@@ -68,10 +68,10 @@ Result CLatticeControl::ResolveOwnNames(NameFinder& finder) {
 
 std::span<CVector2> CLatticeControl::PlacePoints() {
   const CVector3<float> corner = FFDData->Bounding.Minimum, extent = FFDData->Bounding.Maximum - corner;
-  placed.value.clear();
-  for (const CVector3<float>& point : FFDData->CurrentPoints.value)
-    placed.value.push_back({corner.x + point.x * extent.x, corner.z + point.z * extent.z});
-  return placed.value;
+  placed.clear();
+  for (const CVector3<float>& point : FFDData->CurrentPoints)
+    placed.push_back({corner.x + point.x * extent.x, corner.z + point.z * extent.z});
+  return placed;
 }
 
 void CShapeFFDControl::Transfer(Record& record) {
@@ -92,9 +92,8 @@ Result CShapeFFDControl::ApplyControls(Time) {
     const CVector3<float> moved = Vec3TransformCoord({point.x, 0, point.y}, toShape);
     point = {moved.x, moved.z};
   }
-  return WithTarget<CShapeInstance>(*this, [&](CShapeInstance& shape) {
-    return BendEdges(shape.InstanceEdges.value, VertexWeight, lattice);
-  });
+  return WithTarget<CShapeInstance>(
+      *this, [&](CShapeInstance& shape) { return BendEdges(shape.InstanceEdges, VertexWeight, lattice); });
 }
 
 void CFFDControl::Transfer(Record& record) {

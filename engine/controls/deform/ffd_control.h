@@ -26,7 +26,7 @@ class CLatticeControl : public CDataControl {
   void DescribeLattice(CMemberVisitor& visitor, std::u16string_view heading);
   Result ResolveOwnNames(NameFinder& finder) override;
 
-  bool HasWork() const { return !FFDData->CurrentPoints.value.empty() && !VertexWeight.empty(); }
+  bool HasWork() const { return !FFDData->CurrentPoints.empty() && !VertexWeight.empty(); }
 
   // The x and z of the lattice's points within its box.
   std::span<CVector2> PlacePoints();

@@ -30,7 +30,7 @@ class CFFDData : public Stored<CFFDData, CDataControl, "CFFDData", 1, 1> {
 
  protected:
   Personal<uint64_t>* KnownControls() override { return &knownControls; }
-  void ForgetControls() override { CurrentPoints.value.clear(); }
+  void ForgetControls() override { CurrentPoints.clear(); }
 
  private:
   Personal<uint64_t> knownControls;

@@ -24,11 +24,11 @@ Result CFFDDataClipControl::ApplyControls(Time time) {
   const CClipKey* clip = FollowClip(local);
   const CFFDDataControl* source = clip ? GetSource(*clip) : nullptr;
   if (!source) {
-    CurrentPoints.value.clear();
+    CurrentPoints.clear();
     return QV_S_FALSE;
   }
   if (const Result result = ApplyClip(*clip, local); result.Failed()) return result;
-  CurrentPoints = source->CurrentPoints.value;
+  CurrentPoints = source->CurrentPoints;
   return QV_S_OK;
 }
 

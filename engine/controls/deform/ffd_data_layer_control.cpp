@@ -39,12 +39,12 @@ Result CFFDDataLayerControl::ApplyControls(Time time) {
     const float weight = keys.Between(&CWeightKey::Weight, keys.Eased());
     for (size_t i = 0; i < std::min(sums.size(), points.size()); ++i) sums[i] += points[i] * weight;
   }
-  CurrentPoints.value.assign(sums.data(), sums.data() + count);
+  CurrentPoints.assign(sums.data(), sums.data() + count);
   return QV_S_OK;
 }
 
 Result CFFDDataLayerControl::ApplyData() {
-  if (auto* lattice = GetTargetAs<CFFDData>()) lattice->CurrentPoints = CurrentPoints.value;
+  if (auto* lattice = GetTargetAs<CFFDData>()) lattice->CurrentPoints = CurrentPoints;
   return QV_S_FALSE;
 }
 

@@ -28,7 +28,7 @@ void CMorphControl::ForEachPart(Parts& parts) {
 void CMorphControl::DescribeMembers(CMemberVisitor& visitor) {
   describedQuantity = static_cast<int32_t>(MorphOffset.size());
   visitor.Open(u"CMorphControl Member");
-  visitor.Member(u"LastIndex", &LastIndex.value);
+  visitor.Member(u"LastIndex", &LastIndex);
   visitor.Member(u"Morph Quantity", &describedQuantity);
   visitor.Member(u"Morph Offset", &MorphOffset);
   for (uint32_t index = 0; index < WeightTime.size(); ++index) {

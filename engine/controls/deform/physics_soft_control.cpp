@@ -47,7 +47,7 @@ void CPhysicsSoftControl::DescribeMembers(CMemberVisitor& visitor) {
     visitor.Close();
   }
   visitor.Close();
-  visitor.Member(u"Last Index", &LastIndex.value);
+  visitor.Member(u"Last Index", &LastIndex);
   visitor.Close();
   CDataControl::DescribeMembers(visitor);
 }
@@ -95,7 +95,7 @@ Result CPhysicsSoftControl::ShowRecording(CGeometry& mesh, Time time) {
 }
 
 Result CPhysicsSoftControl::ShowRealtime(CGeometry& mesh, Time time) const {
-  const std::span given = RealtimeLocalXYZ.value;
+  const std::span given = RealtimeLocalXYZ;
   if (given.empty()) {
     mesh.ReCaculateNormal = true;
     return QV_S_FALSE;

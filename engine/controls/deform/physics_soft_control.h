@@ -33,7 +33,7 @@ class CPhysicsSoftControl : public Stored<CPhysicsSoftControl, CDataControl, "CP
 
   // What the evaluations from now on show, unless RecordMode is set. It is neither stored nor copied.
   void SetRealtimeLocalXYZ(std::span<const CVector3<float>> positions) {
-    RealtimeLocalXYZ.value.assign(positions.begin(), positions.end());
+    RealtimeLocalXYZ.assign(positions.begin(), positions.end());
   }
 
   Result UpdateControls(Time time) override;

@@ -1,7 +1,5 @@
 #include "engine/controls/material/material_layer_control.h"
 
-#include <utility>
-
 #include "engine/controls/keys.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/record.h"
@@ -51,14 +49,14 @@ Result CMaterialLayerControl::ApplyControls(Time time) {
     sum.Add(channel->HasValues() ? channel->Values : CMaterialValues::Of(*material), share);
   }
   SetValues(sum);
-  played = true;
   return QV_S_OK;
 }
 
 void CMaterialLayerControl::KeepOwnValues(CStandardMaterial& material) {
   CMaterialValues own = Values;
   TakeOwnValues(own, CMaterialValues::Of(material));
-  material.KeepOwnValues({this, &Info, own, Values, std::exchange(played, false)});
+  own.WriteTo(material);
+  material.Own.Make().Of<CMaterialValues>(material).GoOnFrom(material, *this);
 }
 
 void CMaterialLayerControl::TakeOwnValues(CMaterialValues& values, const CMaterialValues& own) const {

@@ -28,8 +28,6 @@ class CMaterialLayerControl
 
  private:
   float GetShare(size_t key, size_t channel) const;
-
-  bool played = false;  // since the values were written last
 };
 
 }  // namespace QV

@@ -8,6 +8,16 @@
 #include "engine/core/record.h"
 
 namespace QV {
+namespace {
+
+struct TextureTransforms {
+  using Target = CStandardMaterial;
+  static auto Fields(CStandardMaterial& material) {
+    return std::tie(material.TexUvTranslate, material.TexUvScale, material.TexUvRotate);
+  }
+};
+
+}  // namespace
 
 void CMaterialUVControl::CMtrlUvKey::Transfer(Record& record) {
   CTransitionKey::Transfer(record);
@@ -79,6 +89,7 @@ Result CMaterialUVControl::ApplyControls(Time time) {
   auto* material = GetTargetAs<CStandardMaterial>();
   if (!material) return QV_E_INVALIDARG;
   const KeepModified unchanged(*material);
+  const ShownValues<TextureTransforms> shown(*this, *material);
   const Time local = MapRepeatTime(time);
   for (Track& track : Tracks) {
     const auto keys = FindKeysAround(local, track.Keys, track.LastIndex);

@@ -102,7 +102,7 @@ Result CUvwMapClipControl::ApplyControls(Time time) {
 
 int CUvwMapClipControl::QueryLatestEvent(Time time, Activity& best) const {
   const Time local = ScaleTime(time);
-  const CClipKey* clip = FindBegunClip(local, LastClip);
+  const CClipKey* clip = FindBegunClip(local);
   if (!clip) return 0;
   static_cast<void>(const_cast<CUvwMapClipControl*>(this)->UpdatePriority(time));
   if (best.Priority < Priority) {

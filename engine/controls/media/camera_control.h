@@ -18,6 +18,10 @@ struct CCameraValues {
   EDofEffect DofEffect = EDofEffect::DOF_None;
   float FrustumFov = 1;
 
+  static auto Fields(CCamera& camera) {
+    return std::tie(camera.FocalDistance, camera.FocalRange, camera.Blurness, camera.DofEffect,
+                    camera.FrustumFov, camera.VolumeL, camera.VolumeR, camera.VolumeT, camera.VolumeB);
+  }
   static CCameraValues Of(const CCamera& camera);
   void WriteTo(CCamera& camera) const;
   bool operator==(const CCameraValues&) const = default;

@@ -7,6 +7,20 @@
 namespace QV {
 namespace {
 
+struct ImageLightValues {
+  using Target = CImageLight;
+  static auto Fields(CImageLight& light) { return std::tie(light.Strength); }
+};
+
+struct HdrValues {
+  using Target = CScene;
+  static auto Fields(CScene& scene) {
+    return std::tie(scene.HDREnable, scene.HDRBrightThreshold, scene.HDRBloomScale, scene.HDRToneEnable,
+                    scene.HDRGaussianScalar, scene.HDRExposure, scene.HDRAdaptSpeed, scene.HDRGlareType,
+                    scene.HDRGlareScale);
+  }
+};
+
 // Version 1.00 of both controls has the times, the values of each key in `bytes` bytes, and the transitions.
 template <typename Key>
 void TransferEnvironmentKeys(Record& record, std::vector<Key>& keys, size_t bytes) {
@@ -35,6 +49,7 @@ Result CImageLightControl::ApplyControls(Time time) {
   auto* light = GetTargetAs<CImageLight>();
   if (!light) return QV_E_INVALIDARG;
   if (const auto keys = FindKeysAround(time, Keys, LastIndex)) {
+    const ShownValues<ImageLightValues> shown(*this, *light);
     light->Active = keys.Previous->Active;
     light->Strength = keys.Between(&CIblKey::Strength, keys.Eased());
   }
@@ -60,6 +75,7 @@ Result CHDRControl::ApplyControls(Time time) {
   auto* scene = GetTargetAs<CScene>();
   if (!scene) return QV_E_INVALIDARG;
   if (const auto keys = FindKeysAround(time, Keys, LastIndex)) {
+    const ShownValues<HdrValues> shown(*this, *scene);
     const float eased = keys.Eased();
     scene->HDREnable = keys.Previous->HDREnable;
     scene->HDRBrightThreshold = keys.Between(&CHdrKey::BrightThreshold, eased);

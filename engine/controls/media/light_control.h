@@ -14,6 +14,7 @@ struct CLightValues {
   CVector3<float> Rgb;
   float Multiplier = 0;
 
+  static auto Fields(CLight& light) { return std::tie(light.Rgb, light.Multiplier); }
   static CLightValues Of(const CLight& light) { return {light.Rgb, light.Multiplier}; }
   void WriteTo(CLight& light) const;
   bool operator==(const CLightValues&) const = default;

@@ -13,6 +13,7 @@ struct CPointLightValues {
 
   float Range = 0;
 
+  static auto Fields(CPointLight& light) { return std::tie(light.Range); }
   static CPointLightValues Of(const CPointLight& light) { return {light.Range}; }
   void WriteTo(CPointLight& light) const { light.Range = Range; }
   bool operator==(const CPointLightValues&) const = default;
@@ -51,6 +52,9 @@ struct CSpotLightValues {
   float Range = 0;
   CVector3<float> FalloffPhiTheta;
 
+  static auto Fields(CSpotLight& light) {
+    return std::tie(light.Range, light.Falloff, light.Phi, light.Theta);
+  }
   static CSpotLightValues Of(const CSpotLight& light);
   void WriteTo(CSpotLight& light) const;
   bool operator==(const CSpotLightValues&) const = default;

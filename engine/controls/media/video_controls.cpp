@@ -8,6 +8,18 @@
 namespace QV {
 namespace {
 
+struct VideoTrackValues {
+  using Target = CVideoTrack;
+  static auto Fields(CVideoTrack& track) {
+    return std::tie(track.PlayIndex, track.StartTime, track.PlayFrame, track.Volume, track.Mute, track.Loop);
+  }
+};
+
+struct VideoValues {
+  using Target = CVideo;
+  static auto Fields(CVideo& video) { return std::tie(video.PlayState, video.Volume); }
+};
+
 // Both controls have had the same layouts: keys of one value, and since version 1.01 those of the volume.
 template <typename Key, typename T, typename VolumeKey>
 void TransferVideoKeys(Record& record, std::vector<Key>& keys, T Key::*value,
@@ -77,6 +89,7 @@ Result CVideoTrackControl::ApplyControls(Time time) {
   if (const Result result = ApplySubControls(time); result != QV_S_OK) return result;
   auto* track = GetTargetAs<CVideoTrack>();
   if (!track) return QV_E_INVALIDARG;
+  const ShownValues<VideoTrackValues> shown(*this, *track);
   ChooseVideo(time, *track);
   const auto keys = FindKeysAround(time, VolumeKeys, LastVolumeIndex);
   track->Volume = keys ? keys.Between(&CTrackVolumeKey::Volume, keys.Eased()) : 1;
@@ -135,6 +148,7 @@ Result CVideoControl::ApplyControls(Time time) {
   auto* video = GetTargetAs<CVideo>();
   if (!video) return QV_E_INVALIDARG;
   if (StateKeys.empty() && VolumeKeys.empty()) return QV_S_FALSE;
+  const ShownValues<VideoValues> shown(*this, *video);
   if (const CVideoStateKey* key = FindKeyInForce(time, StateKeys, LastStateIndex))
     video->PlayState = key->PlayState;
   if (const auto keys = FindKeysAround(time, VolumeKeys, LastVolumeIndex))

@@ -66,6 +66,8 @@ void CMorphWeightKeyControl::DescribeMembers(CMemberVisitor& visitor) {
 }
 
 Result CMorphWeightKeyControl::ApplyControls(Time time) {
+  for (size_t track = WeightKeys.size(); track < std::min(lastIndices.size(), MorphOffset.size()); ++track)
+    MorphOffset[track] = 0;  // of a track that has gone since
   lastIndices.resize(WeightKeys.size());
   if (MorphOffset.size() < WeightKeys.size()) MorphOffset.resize(WeightKeys.size());
   for (size_t track = 0; track < WeightKeys.size(); ++track) {
@@ -162,10 +164,10 @@ Result CMorphWeightClipControl::ApplyControls(Time time) {
     ClearWeights();
     return QV_S_FALSE;
   }
-  const ClipPlace place = FindClip(time, LastClip);
+  const ClipPlace place = FindClip(time);
   const CClipKey& clip = Clips[place.Previous];
   const CClipKey& next = Clips[place.Next];
-  const Result shown = ShowClip(clip, place.HasBegun() ? time : clip.Time);
+  const Result shown = ShowClip(clip, place.HasBegun ? time : clip.Time);
   if (shown.Failed() || place.Next == place.Previous) return shown;
   if (place.UntilNext == 0) return ShowClip(next, next.Time);
   const std::optional<float> share = GetTransitionWeight(clip, next, place.UntilNext);

@@ -24,7 +24,7 @@ void CNodeAttributeControl::Transfer(Record& record) {
 
 void CNodeAttributeControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CNodeAttributeControl Members");
-  visitor.Member(u"Last Index", &LastIndex.value);
+  visitor.Member(u"Last Index", &LastIndex);
   visitor.Member(u"Opacity", &Opacity);
   DescribeKeys(visitor, u"Keys", Keys);
   visitor.Close();
@@ -45,7 +45,7 @@ float CNodeAttributeControl::ComputeOpacity(Time time) {
 Result CNodeAttributeControl::ApplyData() {
   auto* node = GetTargetAs<CSelNode>();
   if (!node) return QV_S_FALSE;
-  node->OwnOpacityFactor.Replace(node->OpacityFactor.value, Opacity);
+  node->OwnOpacityFactor.Replace(node->OpacityFactor, Opacity);
   return QV_S_OK;
 }
 

@@ -53,14 +53,14 @@ void CNodeSelDataClipControl::DescribeMembers(CMemberVisitor& visitor) {
 
 Result CNodeSelDataClipControl::ApplyControls(Time time) {
   auto* node = Active ? GetTargetAs<CSelNode>() : nullptr;
-  if (node) node->OwnSelTime.Restore(node->SelTime.value);  // the source may not set it
+  if (node) node->OwnSelTime.Restore(node->SelTime);  // the source may not set it
   const Result result = CDataClipControl::ApplyControls(time);
   if (!node) return QV_S_OK;
   if (result == QV_S_FALSE) {
     node->SelNodeNo = 0;
     node->SelTime = TIME_ZERO;
   } else if (const CClipKey* clip = GetLastClip()) {
-    node->OwnSelTime.Replace(node->SelTime.value, AddTimes(node->SelTime, clip->Time));
+    node->OwnSelTime.Replace(node->SelTime, AddTimes(node->SelTime, clip->Time));
   }
   return QV_S_OK;
 }

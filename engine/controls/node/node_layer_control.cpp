@@ -40,7 +40,7 @@ void CNodeLayerControl::ForEachPart(Parts& parts) {
 }
 
 void CNodeLayerControl::DescribeMembers(CMemberVisitor& visitor) {
-  DescribeKeyGroup(visitor, u"CNodeLayerControl Member", u"LastIndex", LastIndex.value, Keys);
+  DescribeKeyGroup(visitor, u"CNodeLayerControl Member", u"LastIndex", LastIndex, Keys);
   CDataControl::DescribeMembers(visitor);
 }
 

@@ -16,7 +16,7 @@ void CNodeMapKeyControl::Transfer(Record& record) {
 }
 
 void CNodeMapKeyControl::DescribeMembers(CMemberVisitor& visitor) {
-  DescribeKeyGroup(visitor, u"CNodeMapKeyControl Member", u"LastIndex", LastIndex.value, Keys);
+  DescribeKeyGroup(visitor, u"CNodeMapKeyControl Member", u"LastIndex", LastIndex, Keys);
   CDataControl::DescribeMembers(visitor);
 }
 
@@ -24,7 +24,7 @@ Result CNodeMapKeyControl::ApplyControls(Time time) {
   if (const Result result = ApplySubControls(time); result != QV_S_OK) return result;
   const CDataKey* key = FollowKey(ScaleTime(time));
   if (!key) return QV_S_FALSE;
-  CurrentValue.value = *key;
+  CurrentValue = *key;
   return QV_S_OK;
 }
 

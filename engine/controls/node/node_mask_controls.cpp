@@ -58,7 +58,7 @@ void CNodeMaskControl::ForEachPart(Parts& parts) {
 }
 
 void CNodeMaskControl::DescribeMembers(CMemberVisitor& visitor) {
-  DescribeKeyGroup(visitor, u"CNodeMaskControl Member", u"LastIndex", LastIndex.value, Keys);
+  DescribeKeyGroup(visitor, u"CNodeMaskControl Member", u"LastIndex", LastIndex, Keys);
   CDataControl::DescribeMembers(visitor);
 }
 
@@ -70,13 +70,13 @@ Result CNodeMaskControl::ApplyControls(Time time) {
   if (!key) return QV_S_OK;
   RtMasks = key->Masks;
   const auto priority = static_cast<int32_t>(ClampToInt32(Priority));
-  for (const uint32_t mask : key->Masks) RtMaskPriorities.value.emplace_back(priority, mask);
+  for (const uint32_t mask : key->Masks) RtMaskPriorities.emplace_back(priority, mask);
   return QV_S_OK;
 }
 
 void CNodeMaskControl::ClearMasks() {
-  RtMasks.value.clear();
-  RtMaskPriorities.value.clear();
+  RtMasks.clear();
+  RtMaskPriorities.clear();
 }
 
 void CNodeMaskClipControl::Transfer(Record& record) {
@@ -103,8 +103,8 @@ Result CNodeMaskClipControl::ApplyControls(Time time) {
     return QV_S_FALSE;
   }
   if (const Result result = ApplyClip(*clip, local); result.Failed()) return result;
-  RtMasks = source->RtMasks.value;
-  RtMaskPriorities = source->RtMaskPriorities.value;
+  RtMasks = source->RtMasks;
+  RtMaskPriorities = source->RtMaskPriorities;
   return QV_S_OK;
 }
 
@@ -126,8 +126,8 @@ void CNodeMaskLayerControl::DescribeMembers(CMemberVisitor& visitor) {
 Result CNodeMaskLayerControl::ApplyControls(Time time) {
   if (!Active) return QV_S_FALSE;
   ClearMasks();
-  OrderedUnion masks(RtMasks.value);
-  OrderedUnion priorities(RtMaskPriorities.value);
+  OrderedUnion masks(RtMasks);
+  OrderedUnion priorities(RtMaskPriorities);
   std::map<const CNodeMaskControl*, bool> added;  // a file can list a channel any number of times
   for (size_t index = 0; index < ChannelList.size(); ++index) {
     CNodeMaskControl* channel = ChannelList[index];
@@ -144,8 +144,8 @@ Result CNodeMaskLayerControl::ApplyControls(Time time) {
 
 Result CNodeMaskLayerControl::ApplyData() {
   if (auto* node = GetTargetAs<CSelNode>()) {
-    node->RtMasks = RtMasks.value;
-    node->RtMaskPriorities = RtMaskPriorities.value;
+    node->RtMasks = RtMasks;
+    node->RtMaskPriorities = RtMaskPriorities;
   }
   return QV_S_FALSE;
 }

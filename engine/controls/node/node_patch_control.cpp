@@ -26,7 +26,7 @@ void CNodePatchControl::Transfer(Record& record) {
 }
 
 void CNodePatchControl::DescribeMembers(CMemberVisitor& visitor) {
-  DescribeKeyGroup(visitor, u"CNodePatchControl Member", u"LastIndex", LastIndex.value, Keys);
+  DescribeKeyGroup(visitor, u"CNodePatchControl Member", u"LastIndex", LastIndex, Keys);
   CDataControl::DescribeMembers(visitor);
 }
 

@@ -23,7 +23,7 @@ void CNodeSelControl::Transfer(Record& record) {
 }
 
 void CNodeSelControl::DescribeMembers(CMemberVisitor& visitor) {
-  DescribeKeyGroup(visitor, u"CNodeSelControl Member", u"Last Index", LastIndex.value, Keys);
+  DescribeKeyGroup(visitor, u"CNodeSelControl Member", u"Last Index", LastIndex, Keys);
   visitor.TextMember(u"Mask", NumberToWideString(Mask));
   CDataControl::DescribeMembers(visitor);
 }
@@ -32,13 +32,13 @@ Result CNodeSelControl::ApplyControls(Time time) {
   if (const Result result = ApplySubControls(time); result != QV_S_OK) return result;
   const CSelKey* key = FollowKey(time);
   if (auto* node = GetTargetAs<CSelNode>()) {
-    if (key && node->SelNodeNo < 0) node->OwnSelNodeNo.Restore(node->SelNodeNo.value);
+    if (key && node->SelNodeNo < 0) node->OwnSelNodeNo.Restore(node->SelNodeNo);
     const auto mask = static_cast<int32_t>(Mask);
     const int32_t shown = node->SelNodeNo;
     int32_t sel = shown & ~mask;
     if (key) sel = key->Sel < 0 || shown < 0 ? key->Sel : (key->Sel & mask) | sel;
-    node->OwnSelNodeNo.Replace(node->SelNodeNo.value, sel);
-    node->OwnSelTime.Replace(node->SelTime.value, GetRunStartTime(LastIndex));
+    node->OwnSelNodeNo.Replace(node->SelNodeNo, sel);
+    node->OwnSelTime.Replace(node->SelTime, GetRunStartTime(LastIndex));
   }
   return key ? QV_S_OK : QV_S_FALSE;
 }

@@ -9,6 +9,11 @@
 namespace QV {
 namespace {
 
+struct PostEffectValues {
+  using Target = CPostEffect;
+  static auto Fields(CPostEffect& effect) { return std::tie(effect.Variables); }
+};
+
 CVector4 AnimateVariable(Time time, CPostEffectControl::CRow& row, const CVector4& present) {
   const auto keys = FindKeysAround(time, row.Keys, row.LastIndex);
   if (!keys) return present;
@@ -55,6 +60,7 @@ Result CPostEffectControl::ApplyControls(Time time) {
   auto* effect = GetTargetAs<CPostEffect>();
   if (!effect) return QV_E_INVALIDARG;
   if (Rows.size() != effect->Variables.size()) return QV_E_BADFORMAT;
+  const ShownValues<PostEffectValues> shown(*this, *effect);
   for (size_t row = 0; row < Rows.size(); ++row) {
     CVector4& data = effect->Variables[row].Data;
     data = AnimateVariable(time, Rows[row], data);

@@ -8,7 +8,7 @@ namespace QV {
 
 void CLineStyleControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CLineStyleControl Member");
-  visitor.Member(u"Last Index", &LastIndex.value);
+  visitor.Member(u"Last Index", &LastIndex);
   visitor.Member(u"Color", &Current.Color);
   visitor.Member(u"Width", &Current.Width);
   visitor.Member(u"Opacity", &Current.Opacity);
@@ -40,7 +40,7 @@ void CLineStyleControl::AdjustKeyColors(const StyleColorShift& shift) {
 
 void CFillStyleControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CFillStyleControl Members");
-  visitor.Member(u"Last Index", &LastIndex.value);
+  visitor.Member(u"Last Index", &LastIndex);
   visitor.Member(u"Color", &Current.Color);
   visitor.Member(u"Opacity", &Current.Opacity);
   visitor.Open(u"Runtime Data");

@@ -42,7 +42,7 @@ class CFillTransformControl : public CStyleControl<Class, Name, KeyName, CFillTr
   void DescribeAs(CMemberVisitor& visitor, std::u16string_view heading, std::u16string_view timeName,
                   std::u16string_view typeName) {
     visitor.Open(heading);
-    visitor.Member(u"Last Index", &this->LastIndex.value);
+    visitor.Member(u"Last Index", &this->LastIndex);
     visitor.Member(u"Local Matrix", &LocalMatrix);
     visitor.Open(u"Runtime Data");
     this->DescribeKeyList(visitor, timeName, typeName);

@@ -22,9 +22,9 @@ void CEdgeMorphControl::TransferOwnFields(Record& record) {
 
 void CEdgeMorphControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CEdgeMorphControl Member");
-  visitor.Member(u"Last Index", &LastIndex.value);
+  visitor.Member(u"Last Index", &LastIndex);
   DescribeQuantity(visitor);
-  visitor.Member(u"Weight", &MorphWeight.value);
+  visitor.Member(u"Weight", &MorphWeight);
   visitor.Member(u"StartOffset", &StartOffset);
   visitor.Open(u"Offsets");
   for (uint32_t i = 0; i < Offsets.size(); ++i) {
@@ -52,8 +52,8 @@ void CEdgeMorphControl::AddOffsets(CEdge& edge, float weight) const {
 
 void CGradientMorphControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CGradientMorphControl Member");
-  visitor.Member(u"Weight", &MorphWeight.value);
-  visitor.Member(u"LastIndex", &LastIndex.value);
+  visitor.Member(u"Weight", &MorphWeight);
+  visitor.Member(u"LastIndex", &LastIndex);
   DescribeQuantity(visitor);
   DescribeKeyList(visitor, u"TransitionTime", u"");
   visitor.Open(u"Gradient Buffer");

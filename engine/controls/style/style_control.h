@@ -47,6 +47,9 @@ class CStyleControl : public Stored<Class, CDataControl, Name, 1, 2> {
 
   Time GetEndTime() const override { return GetLatestKeyTime(Keys); }
 
+  // Without keys it no longer shows anything.
+  uint64_t SumSources() const override { return Keys.empty() ? 0 : CDataControl::SumSources(); }
+
  protected:
   // What is stored ahead of the keys.
   virtual void TransferOwnFields(Record&) {}

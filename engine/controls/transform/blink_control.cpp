@@ -41,7 +41,7 @@ Result CBlinkControl::ResolveOwnNames(NameFinder& finder) {
 
 void CBlinkControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CBlinkControl Member");
-  visitor.Member(u"LastIndex", &LastIndex.value);
+  visitor.Member(u"LastIndex", &LastIndex);
   visitor.ObjectMember(u"Dst", Dst);
   visitor.Member(u"Offset", &Offset);
   visitor.Member(u"Contraint", &Contraint);

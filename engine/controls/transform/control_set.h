@@ -31,7 +31,7 @@ class CControlSet : public CTamor {
   void NoteNewTarget() { changed = true; }  // which isn't stored here
 
   // Whether the members, or the targets that were noted, are others than at the last call.
-  bool TakeChange() { return std::exchange(changed.value, false); }
+  bool TakeChange() { return std::exchange(changed, false); }
 
   Result RemapReferences(const PointerMap& map) override {
     changed = true;

@@ -25,8 +25,8 @@ void CFlexiControl::ForEachPart(Parts& parts) {
 void CFlexiControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CFlexiControl Member");
   visitor.Member(u"Play", &Play);
-  visitor.Member(u"MatrixReady", &MatrixReady.value);
-  visitor.Member(u"LastTime", &LastTime.value);
+  visitor.Member(u"MatrixReady", &MatrixReady);
+  visitor.Member(u"LastTime", &LastTime);
   visitor.Member(u"Fixed", &Fixed);
   visitor.Close();
   CRTSControl::DescribeMembers(visitor);
@@ -35,15 +35,12 @@ void CFlexiControl::DescribeMembers(CMemberVisitor& visitor) {
 Result CFlexiControl::UpdateControls(Time time) {
   if (!Object) return CanEvaluate();
   const auto now = static_cast<float>(time);
-  const float before = std::exchange(LastTime.value, now);
-  const bool plays = Play && Active;
-  if (FlexiData && !plays) ++FlexiData->Pauses.value;
-  const bool resumes =
-      plays && FlexiData && std::exchange(knownPauses.value, FlexiData->Pauses) != FlexiData->Pauses;
-  const bool starts = now == 0 || !MatrixReady || resumes;
+  const float before = std::exchange(LastTime, now);
+  const bool starts = now == 0 || !MatrixReady;
   if (starts || !Active) StartFromTarget();
   MatrixReady = true;
-  if (FlexiData && (starts || !plays)) FlexiData->PositionReady = false;
+  if (FlexiData && starts) FlexiData->IsMeasured = false;
+  if (FlexiData && (starts || !Active || !Play)) FlexiData->PositionReady = false;
   if (!Active) return QV_S_OK;
 
   if (!Play || !FlexiData || !FlexiData->IsReady()) {
@@ -135,7 +132,7 @@ void CFlexiData::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"Consistency", &Consistency);
   visitor.Member(u"ConsistencyOnRotate", &ConsistencyOnRotate);
   visitor.Member(u"Amplitude", &Amplitude);
-  visitor.Member(u"Angle", &Angle.value);
+  visitor.Member(u"Angle", &Angle);
   visitor.Member(u"IsUniformForce", &IsUniformForce);
   visitor.Member(u"WindForce", &WindForce);
   visitor.Member(u"Gravity", &Gravity);
@@ -154,7 +151,7 @@ void CFlexiData::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"Base", &shiver.Base);
   visitor.Member(u"Offset", &shiver.Offset);
   visitor.Member(u"ShiverForward", &shiver.ShiverForward);
-  visitor.Member(u"PositionReady", &PositionReady.value);
+  visitor.Member(u"PositionReady", &PositionReady);
   visitor.Close();
   CTamor::DescribeMembers(visitor);
 }
@@ -167,7 +164,7 @@ Result CFlexiData::ResolveReferences(const CLoadContext& context) {
 
 void CFlexiData::SortMembers() {
   if (!TakeChange()) return;
-  PositionReady = false;
+  PositionReady = IsMeasured = false;
   fixedControls.clear();
   dynamicControls.clear();
   for (size_t i = 0; i < std::min(Members.size(), Nodes.size()); ++i) {
@@ -193,21 +190,48 @@ bool CFlexiData::IsForeign(const CFlexiControl& control) const {
   return control.FlexiData && control.FlexiData != this;
 }
 
+// What another network moves holds this one only where both hang from the same object.
 bool CFlexiData::IsComplete() const {
   const auto hasTarget = [](const CFlexiControl* control) { return control && control->Object; };
-  return Members.size() == Nodes.size() && std::ranges::all_of(Members, hasTarget);
+  if (Members.size() != Nodes.size() || !std::ranges::all_of(Members, hasTarget)) return false;
+  const auto isForeign = [this](const CFlexiControl* control) { return IsForeign(*control); };
+  if (dynamicControls.empty() || std::ranges::none_of(Members, isForeign)) return true;
+  const CSpatial* root = Members.front()->GetTarget()->Parent;
+  return !root || dynamicControls.front()->GetTarget()->IsBelow(*root);
 }
 
 void CFlexiData::InitializePositions(const CFlexiControl& control, float time) {
   const auto isOurs = [this](const CFlexiControl* member) { return !member || !IsForeign(*member); };
   const auto last = std::ranges::find_if(Members.rbegin(), Members.rend(), isOurs);
   if (PositionReady || last == Members.rend() || *last != &control || !IsComplete()) return;
-  for (size_t i = 0; i < Nodes.size(); ++i) Nodes[i].InitFlexiMat = RtsToMatrix(Members[i]->GetStart());
-  Place(GetAnchors({}));
+  if (IsMeasured) {  // after a pause
+    for (size_t i = 0; i < Nodes.size(); ++i)
+      Nodes[i].Position = Nodes[i].PrePosition = Members[i]->WorldMatrix.Translation();
+  } else {
+    for (size_t i = 0; i < Nodes.size(); ++i) Nodes[i].InitFlexiMat = RtsToMatrix(Members[i]->GetStart());
+    Place(GetAnchors({}));
+  }
   lastStep = time;
   lastHold = GetHold();
+  motions.clear();
+  NoteMotions(time, 0);
+  PositionReady = IsMeasured = true;
+}
+
+void CFlexiData::NoteMotions(float time, float simulated) {
+  const float reach = GetReach();
+  motions.resize(Nodes.size(), {{INFINITY, 0, 0}, {}});
+  for (size_t i = 0; i < Nodes.size(); ++i) {
+    const CVector3<float> way = Nodes[i].Position - motions[i].Place;
+    motions[i] = {Nodes[i].Position, way.Length() < reach ? way * (1 / simulated) : CVector3<float>()};
+  }
+  lastMotion = time;
   drift = CVector3<float>();
-  PositionReady = true;
+}
+
+CVector3<float> CFlexiData::GetPlace(size_t node, float time) const {
+  if (drift.Length() > GetReach()) return Nodes[node].Position + drift;
+  return Nodes[node].Position + motions[node].Speed * (time - lastMotion);
 }
 
 // A node's object that hangs below that of another moving node finds it where the last frame left it, so the
@@ -244,24 +268,25 @@ void CFlexiData::Drive(float lastTime, float time) {
     PositionReady = false;
     return;
   }
-  const CVector3<float> way = GetHold() - std::exchange(lastHold.value, GetHold());
+  const CVector3<float> way = GetHold() - std::exchange(lastHold, GetHold());
   const std::vector<FlexiAnchor> anchors = GetAnchors(way);
   const CMatrix3& rotation = Members[0]->GetTarget()->WorldRotate;
   const CVector3<float> angles = Matrix3ToEulerAngles(rotation, EEulerOrder::XYZ);
   const double direction = lastTime <= time ? 1 : -1;
   if (std::abs(time - lastStep) > static_cast<float>(10 * frame))
     lastStep = static_cast<float>(time - direction * frame);
-  drift.value += way;
+  drift += way;
+  const float before = lastStep;
   for (int i = 0; i < mostFrames && direction * lastStep < direction * time; ++i) {
     lastStep = static_cast<float>(lastStep + direction * frame);
     Step(lastStep, anchors, angles);
-    drift = CVector3<float>();
   }
+  if (lastStep != before) NoteMotions(time, lastStep - before);
 
   const size_t row = GetRowLength();
   for (size_t i = 0; i < Nodes.size(); ++i) {
     if (anchors[i].IsHeld) continue;
-    Members[i]->TakePosition(Nodes[i].Position + drift);
+    Members[i]->TakePosition(GetPlace(i, time));
     if (i >= row) Members[i]->PointAlong(Nodes[i].Position - Nodes[i - row].Position);
   }
 }

@@ -35,8 +35,6 @@ class CFlexiControl : public Stored<CFlexiControl, CRTSControl, "CFlexiControl",
 
   void TakePosition(const CVector3<float>& position);
   void PointAlong(CVector3<float> row);
-
-  Personal<uint32_t> knownPauses;  // those of the network from which it has started again
 };
 
 // A network of nodes and springs. Each node moves the target of the member in the same place, and the first
@@ -45,13 +43,13 @@ class CFlexiData : public Stored<CFlexiData, CControlSet<CFlexiControl>, "CFlexi
                    public FlexiNetwork {
  public:
   Renewed<bool> PositionReady;  // once the nodes are placed
-  Personal<uint32_t> Pauses;    // how often a member didn't play: after that all start from their targets
+  Renewed<bool> IsMeasured;     // once the springs have their lengths, from the objects at rest
 
   void Transfer(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
   Result ResolveReferences(const CLoadContext& context) override;
 
-  // Takes the nodes' places from the targets as they are, once the last member asks.
+  // Takes the nodes' places from the members as they are, once the last one asks.
   void InitializePositions(const CFlexiControl& control, float time);
   bool IsReady();
 
@@ -72,9 +70,19 @@ class CFlexiData : public Stored<CFlexiData, CControlSet<CFlexiControl>, "CFlexi
 
   CVector3<float> GetHold() const;  // where the first fixed node is
 
+  // Between two steps the nodes go on as they did before, and at a cut along with the hold.
+  struct Motion {
+    CVector3<float> Place;  // in the last frame with a step
+    CVector3<float> Speed;  // for each millisecond
+  };
+  void NoteMotions(float time, float simulated);
+  CVector3<float> GetPlace(size_t node, float time) const;
+
   Personal<float> lastStep;            // in milliseconds
   Personal<CVector3<float>> lastHold;  // in the last frame
-  Personal<CVector3<float>> drift;     // the hold's way since the last step
+  Personal<CVector3<float>> drift;     // the hold's way since the last frame with a step
+  Personal<float> lastMotion;          // the time of that frame
+  Personal<std::vector<Motion>> motions;
   std::vector<CLink<CFlexiControl>> fixedControls;
   std::vector<CLink<CFlexiControl>> dynamicControls;
 };

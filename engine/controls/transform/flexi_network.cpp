@@ -43,6 +43,12 @@ size_t FlexiNetwork::GetRowLength() const {
   return Dimension[1] < 1 ? Nodes.size() : std::min<size_t>(Nodes.size(), Dimension[1]);
 }
 
+float FlexiNetwork::GetReach() const {
+  float longest = 0;
+  for (const FlexiSpring& spring : Springs) longest = std::max(longest, spring.LengthRest);
+  return TEARS_AT * longest;
+}
+
 // Files may name others than there are.
 bool FlexiNetwork::HasBothNodes(const FlexiSpring& spring) const {
   const auto isNode = [this](int32_t index) { return static_cast<uint32_t>(index) < Nodes.size(); };
@@ -83,7 +89,7 @@ void FlexiNetwork::Step(float time, std::span<const FlexiAnchor> anchors, const 
     ApplyForces(anchors, std::abs(turn / PI));
     Integrate(anchors);
   }
-  Angle = Angle + (WindShiver.value.ForceStepValue + 1) * 0.5f * std::abs(elapsed);
+  Angle = Angle + (WindShiver.ForceStepValue + 1) * 0.5f * std::abs(elapsed);
 }
 
 void FlexiNetwork::MoveShiver() {
@@ -139,7 +145,7 @@ void FlexiNetwork::ApplySprings(std::span<const FlexiAnchor> anchors) {
     FlexiMassNode &a = Nodes[spring.NodeIndex1], &b = Nodes[spring.NodeIndex2];
     Vector direction = a.Position - b.Position;
     const float length = direction.Normalize();
-    if (length > 5 * spring.LengthRest) {  // torn
+    if (length > TEARS_AT * spring.LengthRest) {
       if (!std::exchange(isReset, true)) Reset(anchors);
       continue;
     }

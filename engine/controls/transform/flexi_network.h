@@ -88,6 +88,10 @@ struct FlexiNetwork {
   // How long a row is, where the objects' rotations follow the rows.
   size_t GetRowLength() const;
 
+  float GetReach() const;  // the length at which the longest spring tears
+
+  static constexpr float TEARS_AT = 5;  // times its length at rest
+
  private:
   bool HasBothNodes(const FlexiSpring& spring) const;
   void Reset(std::span<const FlexiAnchor> anchors);

@@ -71,8 +71,8 @@ Result CLinkControl::ResolveOwnNames(NameFinder& finder) {
 
 void CLinkControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CLinkControl Member");
-  visitor.Member(u"LastIndex", &Last.value.LastIndex);
-  visitor.ObjectMember(u"LastLinkObject", Last.value.LastLinkObject);
+  visitor.Member(u"LastIndex", &Last.LastIndex);
+  visitor.ObjectMember(u"LastLinkObject", Last.LastLinkObject);
   visitor.Member(u"ShareRatio", &ShareRatio);
   DescribeKeys(visitor, Keys);
   visitor.Close();
@@ -81,7 +81,7 @@ void CLinkControl::DescribeMembers(CMemberVisitor& visitor) {
 
 size_t CLinkControl::FindKey(Time time) const {
   size_t index = 0;
-  FindTimeIndex(time, std::span(Keys), static_cast<size_t>(Last.value.LastIndex), index);
+  FindTimeIndex(time, std::span(Keys), static_cast<size_t>(Last.LastIndex), index);
   return index;
 }
 

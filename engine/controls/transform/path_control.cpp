@@ -100,7 +100,7 @@ void CPathControl::ForEachPart(Parts& parts) {
 
 void CPathControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CPathControl Member");
-  visitor.Member(u"LastIndex", &LastIndex.value);
+  visitor.Member(u"LastIndex", &LastIndex);
   DescribeKeys(visitor, Keys);
   visitor.Member(u"ShareRatio", &ShareRatio);
   visitor.Close();

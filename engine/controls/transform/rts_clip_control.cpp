@@ -32,7 +32,7 @@ void CRTSClipControl::DescribeMembers(CMemberVisitor& visitor) {
 Result CRTSClipControl::UpdateControls(Time time) {
   if (const Result result = CanEvaluate(); result != QV_S_OK) return result;
   const Time local = MapRepeatTime(time);
-  const ClipChoice choice = ChooseClips(local, true);
+  const ClipChoice choice = ChooseClips(local);
   Sticky.Enable = false;
   return choice.Clip ? ShowClips(choice, local) : ShowAheadOfClips();
 }
@@ -43,7 +43,7 @@ Result CRTSClipControl::ShowAheadOfClips() {
   if (!source) {
     ResetFromSlaveMode();
   } else if (source->HoldsTargetTransform()) {
-    StartFromTarget();
+    StayInPlace();
   } else {
     if (const Result result = EvaluateSource(Clips[0], Clips[0].Time); result.Failed()) return result;
     CopyTransform(source->Local, *source);
@@ -72,11 +72,6 @@ Result CRTSClipControl::ShowClips(const ClipChoice& choice, Time time) {
   const StickyRange sticky = source->Sticky;
   const CRTSControl& following = *GetSource(*next);
   if (const Result result = EvaluateSource(*next, next->Time); result.Failed()) return result;
-  if (IsSameTime(time, GetClipStart(*next))) {
-    CopyTransform(following.Local, following);
-    TakeSticky(following.Sticky, next->Time, TIME_ENDLESS);
-    return QV_S_OK;
-  }
   Local = InterpolateRts(from, following.Local, *choice.Weight);
   UpdateWorldParts();
   TakeSticky(sticky, clip.Time, limit);
@@ -103,7 +98,7 @@ Result CRTSClipControl::RaiseLinkedDataUpdateDepth(Time time, DepthCounter& dept
     return source ? source->RaiseLinkedDataUpdateDepth(GetLocalTime(at, clip), depth) : QV_S_OK;
   };
   const Time local = MapRepeatTime(time);
-  const ClipChoice choice = ChooseClips(local, true);
+  const ClipChoice choice = ChooseClips(local);
   if (!choice.Clip) return raise(Clips[0], Clips[0].Time);
   const Result result = raise(*choice.Clip, local);
   return result.Ok() && choice.Weight ? raise(*choice.Next, choice.Next->Time) : result;

@@ -1,6 +1,8 @@
 #include "engine/controls/transform/rts_control.h"
 
 #include <array>
+#include <cstring>
+#include <utility>
 
 #include "engine/core/member_visitor.h"
 #include "engine/core/record.h"
@@ -53,6 +55,7 @@ Result CRTSControl::ApplyTransform() {
   target.Sticky.Enable = Sticky.Enable;
   target.Sticky.Start = Sticky.Start;
   target.Sticky.End = Sticky.End;
+  if (target.PutByHost) target.PutByHost->Last = target.GetPlacement();
   return QV_S_OK;
 }
 
@@ -70,7 +73,7 @@ void CRTSControl::ResetFromSlaveMode() {
       Local = CRts::IDENTITY;
       return UpdateWorldParts();
     case ESlaveMode::SM_CURRENT_WORLD:
-      return StartFromTarget();
+      return StayInPlace();
   }
 }
 
@@ -79,6 +82,29 @@ void CRTSControl::StartFromTarget() {
   if (!target.IsAtRest) return CopyTransform(target.Local, target);
   Local = target.Basis;
   UpdateWorldParts();
+}
+
+void CRTSControl::StayInPlace() {
+  if (GetTarget()->IsAtRest) {
+    if (const std::optional<CRts>& given = FindGivenPlace()) {
+      Local = *given;
+      return UpdateWorldParts();
+    }
+  }
+  StartFromTarget();
+}
+
+const std::optional<CRts>& CRTSControl::FindGivenPlace() {
+  CSpatial& target = *GetTarget();
+  const CSpatial::Placement present = target.GetPlacement();
+  CSpatial::HostPlace& host = target.PutByHost.Make(std::nullopt, target.Basis, present);
+  if (std::exchange(host.Basis, target.Basis) != target.Basis) host.Given.reset();
+  const CSpatial::Placement last = std::exchange(host.Last, present);
+  if (std::memcmp(&present, &last, sizeof last) == 0 || present.Local == target.Basis) return host.Given;
+  CopyTransform(present.Local, present.World);
+  if (present.Local == last.Local) UpdateLocal();  // physics knows the world alone
+  host.Given = Local;
+  return host.Given;
 }
 
 void CRTSControl::KeepCurrentWorld(const Record& record) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "engine/core/animation/control.h"
 #include "engine/core/spatial/spatial.h"
 
@@ -50,6 +52,9 @@ class CRTSControl : public Stored<CRTSControl, CControl, "CRTSControl", 2, 2>, p
   const CRts& GetStart() const { return GetTarget()->IsAtRest ? GetTarget()->Basis : GetTarget()->Local; }
   void StartFromTarget();
 
+  // Leaves the target where a host has put it, or at rest, and not where controls have put it since.
+  void StayInPlace();
+
   // For controls that start with SM_CURRENT_WORLD, which files had no word for before version 2.02.
   void KeepCurrentWorld(const Record& record);
 
@@ -63,6 +68,9 @@ class CRTSControl : public Stored<CRTSControl, CControl, "CRTSControl", 2, 2>, p
 
   // From one control's transform to another's, each evaluated at a time of its own.
   Result ShowBlend(CRTSControl* from, Time fromTime, CRTSControl* to, Time toTime, float weight);
+
+ private:
+  const std::optional<CRts>& FindGivenPlace();
 };
 
 }  // namespace QV

@@ -129,9 +129,9 @@ void CSpringData::Transfer(Record& record) {
 
 void CSpringData::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CSpringData Member");
-  visitor.Member(u"Initial", &Initial.value);
-  visitor.Member(u"TimeIntrval", &TimeIntrval.value);
-  visitor.Member(u"LastIndex", &LastIndex.value);
+  visitor.Member(u"Initial", &Initial);
+  visitor.Member(u"TimeIntrval", &TimeIntrval);
+  visitor.Member(u"LastIndex", &LastIndex);
   visitor.Member(u"ActiveWeight", &ActiveWeight);
   visitor.Close();
   CTamor::DescribeMembers(visitor);
@@ -154,7 +154,8 @@ Result CSpringData::StepRoot(Time time, CSpringControl& root) {
   if (chain == chains.end()) return QV_S_FALSE;
   if (const Result result = CTamor::UpdateControls(time); result != QV_S_OK) return result;
 
-  const std::optional<Time> last = Initial ? root.LastStep.value : std::nullopt;
+  std::optional<Time> last;
+  if (Initial) last = root.LastStep;
   const bool plays = IsPlaying && last;
   if (plays) TimeIntrval = SubtractTimes(time, *last);
   if (plays && TimeIntrval == 0) return QV_S_FALSE;

@@ -117,7 +117,7 @@ Result CSpringStateClipControl::EvaluateClip(size_t index, Time time, SpringActi
 Result CSpringStateClipControl::UpdateControls(Time time) {
   if (!Active) return QV_S_FALSE;
   SpringActivity& activity = *this;
-  const ClipPlace place = FindClipAt(time, Clips, 0);
+  const ClipPlace place = FindClipAt(time, Clips);
   if (Clips.empty()) {
     activity = {};
     return QV_S_FALSE;

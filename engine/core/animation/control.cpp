@@ -97,6 +97,14 @@ Result CControl::SetTarget(CTamor* object) try {
   return QV_E_OUTOFMEMORY;
 }
 
+Result CControl::Assign(CControl& target, ReleaseList& released, const std::function<void()>& assignment) {
+  const Result result = CTamor::Assign(target, released, assignment);
+  for (CControl* control = target.NextControl; control; control = control->NextControl) {
+    if (!control->Object) static_cast<void>(control->SetTarget(target.Object));
+  }
+  return result;
+}
+
 void CControl::CollectActiveStarts(Time time, Time duration, std::vector<ActiveStart>& starts) const {
   constexpr float range = 200;
   const Time start = ScaleTime(time);

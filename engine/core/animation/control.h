@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "engine/core/animation/tamor.h"
@@ -105,6 +106,9 @@ class CControl : public Stored<CControl, CTamor, "CControl", 2, 4> {
   }
 
  protected:
+  // For Stored: what an assignment puts behind a control gets its target.
+  Result Assign(CControl& target, ReleaseList& released, const std::function<void()>& assignment);
+
   // For a control whose target is no scene object, and has a link of its own.
   virtual CBase* GetStoredTarget() const { return Object; }
   virtual void TransferTarget(Record& record, bool wide);

@@ -42,7 +42,7 @@ void CTamor::ForEachPart(Parts& parts) {
 void CTamor::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CTamor Member");
   visitor.Member(u"Dirty", &Dirty);
-  visitor.Member(u"DataUpdateDepth", &DataUpdateDepth.value);
+  visitor.Member(u"DataUpdateDepth", &DataUpdateDepth);
   visitor.Close();
   CBase::DescribeMembers(visitor);
 }
@@ -96,13 +96,19 @@ Result CTamor::UpdateControls(Time time) try {
   return QV_E_OUTOFMEMORY;
 }
 
-Result CTamor::ApplyControls(Time time) try {
+Result CTamor::ApplyControls(Time time) {
+  return ApplyControlsAt(time, time);
+}
+
+Result CTamor::ApplyControlsAt(Time time, Time ownTime) try {
+  const bool isEarlier = IsBefore(time, std::exchange(lastTime, time));
+  if (Own) Own->BeginFrame(*this, isEarlier);
   for (CControl* control = Controls; control; control = control->NextControl) {
-    if (const Result result = control->ApplyControls(time); result.Failed()) return result;
+    if (const Result result = control->ApplyControls(ownTime); result.Failed()) return result;
     if (const Result result = control->ApplyData(); result.Failed()) return result;
   }
   for (CControl* control = SecondControls; control; control = control->NextControl) {
-    if (const Result result = control->ApplyControls(time); result.Failed()) return result;
+    if (const Result result = control->ApplyControls(ownTime); result.Failed()) return result;
   }
   return QV_S_OK;
 } catch (const std::bad_alloc&) {
@@ -142,22 +148,34 @@ bool CTamor::HasDataControls() const {
   return false;
 }
 
+uint64_t CTamor::SumDataControls() const {
+  uint64_t sum = 0;
+  for (const CControl* control : {Controls.Get(), SecondControls.Get()}) {
+    for (; control; control = control->NextControl) {
+      if (control->IsDataControl()) sum += control->SumSources();
+    }
+  }
+  return sum;
+}
+
 void CTamor::NoteDataControls() {
   Personal<uint64_t>* noted = KnownControls();
   if (!noted) return;
-  uint64_t present = 0;
-  for (const CControl* control : {Controls.Get(), SecondControls.Get()}) {
-    for (; control; control = control->NextControl) {
-      if (control->IsDataControl()) present += control->SumSources();
-    }
-  }
-  const uint64_t known = std::exchange(noted->value, present);
+  const uint64_t present = SumDataControls(), known = std::exchange(noted->value, present);
   if (known && known != present) ForgetControls();
+}
+
+// The clone shows what its source does, by controls of its own.
+void CTamor::FinishClone(const CBase& source, const PointerMap& map) {
+  const auto* known = static_cast<CTamor&>(const_cast<CBase&>(source)).KnownControls();
+  if (known && *known) *KnownControls() = SumDataControls();
+  if (Own) Own->Remap(map);
 }
 
 void CTamor::ListDataControlled(DataCollector& collector) {
   NoteDataControls();
   if (HasDataControls()) collector.Add(*this);
+  else Own.Drop();  // what they showed stays
 }
 
 Result CTamor::GetDataUpdateDepth(Time time, DepthCounter& depth) {

@@ -1,9 +1,11 @@
 #pragma once
 
+#include <limits>
 #include <set>
 #include <vector>
 
 #include "engine/core/animation/depth_counter.h"
+#include "engine/core/animation/own_values.h"
 #include "engine/core/stored.h"
 #include "engine/core/time.h"
 
@@ -23,10 +25,15 @@ class CTamor : public Stored<CTamor, CBase, "CTamor", 2, 1> {
   bool Dirty = false;     // DataUpdateDepth has to be computed again
   bool IsAtRest = false;  // while its controls evaluate: none of them has moved it yet
   Personal<int32_t> DataUpdateDepth;
+  Rare<OwnValueList> Own;  // where data controls show other values
 
   void Transfer(Record& record) override;
   void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
+
+  void PutOwnValues(bool own) override {
+    if (Own) Own->Put(*this, own);
+  }
 
   CControl* GetFirstControl() const;
 
@@ -38,6 +45,10 @@ class CTamor : public Stored<CTamor, CBase, "CTamor", 2, 1> {
   // The transforms, then the data that the controls give the object at a time.
   virtual Result UpdateControls(Time time);
   virtual Result ApplyControls(Time time);
+
+  // The same for an object whose controls have a time of their own, which can go back while the scene goes
+  // on.
+  Result ApplyControlsAt(Time time, Time ownTime);
 
   // Adds the objects, here and below, that ApplyControls has something to do for.
   // A list gets each of them once, in an order that follows from the links alone. What is in it already can
@@ -58,14 +69,18 @@ class CTamor : public Stored<CTamor, CBase, "CTamor", 2, 1> {
   // The object's own share of CollectDataControlledObjects.
   virtual void ListDataControlled(DataCollector& collector);
 
-  // For a class with values that data controls write and that no file stores: where it keeps which controls
-  // it had the last time. After a change, ForgetControls puts the values where a load starts them.
+  // For a class that doesn't keep what a control has shown once that one is gone: where it notes which
+  // controls it had the last time. After a change, ForgetControls puts the values where a load starts them.
   virtual Personal<uint64_t>* KnownControls() { return nullptr; }
   virtual void ForgetControls() {}
   void NoteDataControls();
+  void FinishClone(const CBase& source, const PointerMap& map) override;
 
  private:
   Result TakeControls(CControl* previous, CControl* first);  // at the head without a previous one
+  uint64_t SumDataControls() const;
+
+  Unassigned<Time> lastTime = std::numeric_limits<Time>::lowest();  // for which data controls were evaluated
 };
 
 }  // namespace QV

@@ -34,8 +34,8 @@ void CBoundingMesh::DescribeMembers(CMemberVisitor& visitor) {
   visitor.ObjectMember(u"Reference", Reference);
   visitor.Member(u"TriangleQuantity", &TriangleQuantity);
   visitor.ColorMember(u"Color", Color);
-  visitor.Member(u"IsHide", &IsHide.value);
-  visitor.Member(u"Active", &Active.value);
+  visitor.Member(u"IsHide", &IsHide);
+  visitor.Member(u"Active", &Active);
   visitor.Member(u"Freeze", &Freeze);
   visitor.Member(u"XYZTriIndex", &XYZTriIndex);
   visitor.Member(u"XYZ", &XYZ);

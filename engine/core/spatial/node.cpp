@@ -141,7 +141,7 @@ Result CNode::CopySubtreeWithMap(PointerMap& map, CPointer<CNode>& copy,
 void CNode::CopyChildren(const CNode& source, const CopyOf& copyOf) {
   for (const CSpatial* child : source.Children) {
     CSpatial* copy = copyOf(child, false);
-    if (!copy || Admit(copy).Failed()) continue;
+    if (!copy || ThrowLostMemory(Admit(copy)).Failed()) continue;
     Children.emplace_back(copy);
     Modified = true;
     if (!copy->Parent || child->Parent == &source) copy->SetParent(this);

@@ -82,7 +82,7 @@ void CSpatial::DescribeMembers(CMemberVisitor& visitor) {
   visitor.TimeMember(u"Sticky.Start", Sticky.Start);
   visitor.TimeMember(u"Sticky.End", Sticky.End);
   visitor.Member(u"CurrLod", &CurrLod);
-  visitor.Member(u"Depth", &Depth.value);
+  visitor.Member(u"Depth", &Depth);
   visitor.Close();
   CTamor::DescribeMembers(visitor);
 }
@@ -112,7 +112,9 @@ Result CSpatial::UpdateControls(Time time) try {
 }
 
 Result CSpatial::ApplyControls(Time time) {
+  const bool wasActive = Active;
   const Result result = CTamor::ApplyControls(time);
+  if (Active && !wasActive && IsHidden()) NoteNewBelow(Parent);  // a host looks at what is hidden
   return result.Failed() ? result : QV_S_OK;
 }
 

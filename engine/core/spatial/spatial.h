@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <vector>
 
 #include "engine/core/animation/tamor.h"
@@ -22,12 +23,8 @@ class CSpatial : public Stored<CSpatial, CTamor, "CSpatial", 2, 7>, public CWorl
   // A range of times over which the evaluated transform is held.
   struct StickyRange {
     bool Enable = false;
-    Time Start = 0;
-    Time End = 0;
-
-    StickyRange() = default;
-    StickyRange(const StickyRange& other) : Enable(other.Enable) {}
-    StickyRange& operator=(const StickyRange&) { return *this; }
+    Renewed<Time> Start;
+    Renewed<Time> End;
   };
 
   Unassigned<CPointer<CBase>> ExtraSubObject;
@@ -48,7 +45,20 @@ class CSpatial : public Stored<CSpatial, CTamor, "CSpatial", 2, 7>, public CWorl
   ERenderState RenderState = ERenderState::RS_Normal;
   Personal<int32_t> Depth;  // update depth, valid while the object is not Dirty
   int32_t CurrLod = 0;
-  StickyRange Sticky;
+  Unassigned<StickyRange> Sticky;
+
+  // For controls that leave the object where it is: where a host has put it, in place of its Basis.
+  struct Placement {
+    CRts Local;
+    CWorldParts World;
+  };
+  struct HostPlace {
+    std::optional<CRts> Given;
+    CRts Basis;      // a new one takes its place again
+    Placement Last;  // as controls have left the object
+  };
+  Rare<HostPlace> PutByHost;
+  Placement GetPlacement() const { return {Local, *this}; }
 
   void Transfer(Record& record) override;
   void ForEachPart(Parts& parts) override;

@@ -86,11 +86,10 @@ void CTriMeshData::TransferTriangles(Record& record) {
   record.Value(TriangleQuantity);
   if (TriangleQuantity < 0) return record.Fail(QV_E_STREAM);
   const size_t triangles = static_cast<size_t>(TriangleQuantity);
-  for (CBuffer<uint32_t>* index : {&XYZTriIndex, &NormalTriIndex, &ColorTriIndex, &VertexTriIndex}) {
-    const bool fits = index->empty() || index->size() == triangles * 3;
-    if (record.Writing() && !fits) return record.Fail(QV_E_INVALIDARG);  // else they would be left out
+  const bool fits = XYZTriIndex.empty() || XYZTriIndex.size() == triangles * 3;
+  if (record.Writing() && triangles && !fits) return record.Fail(QV_E_INVALIDARG);  // the mesh would be lost
+  for (CBuffer<uint32_t>* index : {&XYZTriIndex, &NormalTriIndex, &ColorTriIndex, &VertexTriIndex})
     record.OptionalElements(*index, triangles * 3);
-  }
   record.OptionalElements(TriangleMtlID, triangles);
   record.OptionalElements(Smooth, triangles);
   record.Links(UvwMaps);
@@ -199,12 +198,12 @@ Result CTriMeshData::ComputeVertexNormals() {
 }
 
 bool CTriMeshData::HasNormalsBehind() const {
-  constexpr size_t most = 32;
+  constexpr size_t most = 32, stride = 2654435761;  // a prime: a pattern of triangles doesn't mislead it
   const size_t triangles = std::min(XYZTriIndex.size(), NormalTriIndex.size()) / 3;
   const size_t looks = std::min(triangles, most);
   float along = 0, all = 0;
   for (size_t look = 0; look < looks; ++look) {
-    const size_t triangle = triangles * look / looks;
+    const size_t triangle = triangles > most ? look * stride % triangles : look;
     const auto corners = std::span(XYZTriIndex).subspan(triangle * 3, 3);
     const auto targets = std::span(NormalTriIndex).subspan(triangle * 3, 3);
     if (std::ranges::max(corners) >= XYZ.size() || std::ranges::max(targets) >= Normal.size()) continue;

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "engine/core/animation/own_value.h"
 #include "engine/core/animation/tamor.h"
 #include "engine/core/buffer.h"
 #include "engine/core/math/vector.h"

@@ -24,7 +24,7 @@ void CAccData::Transfer(Record& record) {
 
 void CAccData::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CAccData Member");
-  visitor.Member(u"ActiveIdleMotion", &ActiveIdleMotion.value);
+  visitor.Member(u"ActiveIdleMotion", &ActiveIdleMotion);
   visitor.Member(u"DefBoneName", &DefBoneName);
   visitor.Open(u"OffsetMap");
   for (auto& [name, offset] : OffsetMap) {

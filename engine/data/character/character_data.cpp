@@ -187,7 +187,7 @@ void CCharacterData::DescribeBones(CMemberVisitor& visitor) {
   visitor.Close();
   DescribeValues(visitor, u"BoneMirror", BoneMirror);
   DescribeValues(visitor, u"BSM", BSM);
-  visitor.Member(u"BodyScale", &BodyScale.value);
+  visitor.Member(u"BodyScale", &BodyScale);
   visitor.Member(u"BoneScale", &BoneScale);
   DescribeValues(visitor, u"DefaultBasisMap", DefaultBasisMap);
   DescribeValues(visitor, u"OriginScaleMap", OriginScaleMap);

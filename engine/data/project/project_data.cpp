@@ -167,8 +167,8 @@ void CProjectData::DescribeTimeLine(CMemberVisitor& visitor) {
     visitor.Close();
   }
   visitor.Close();
-  visitor.Member(u"ScrollRatio.Start", &ScrollRatioStart.value);
-  visitor.Member(u"ScrollRatio.End", &ScrollRatioEnd.value);
+  visitor.Member(u"ScrollRatio.Start", &ScrollRatioStart);
+  visitor.Member(u"ScrollRatio.End", &ScrollRatioEnd);
   visitor.Close();
 }
 

@@ -64,7 +64,7 @@ void CCamera::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"Perspective", &Perspective);
   visitor.Member(u"FreeMode", &FreeMode);
   visitor.Member(u"Lock", &Lock);
-  visitor.Member(u"Update", &Update.value);
+  visitor.Member(u"Update", &Update);
   visitor.Member(u"FocalDistance", &FocalDistance);
   visitor.Member(u"FocalRange", &FocalRange);
   visitor.Member(u"Blurness", &Blurness);

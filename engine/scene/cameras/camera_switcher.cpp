@@ -88,7 +88,7 @@ void CCameraSwitcher::DescribeMembers(CMemberVisitor& visitor) {
   visitor.ObjectMember(u"SelectedCamera", SelectedCamera);
   visitor.ObjectMember(u"UpdatedCamera", UpdatedCamera);
   visitor.ObjectMember(u"FollowCamera", FollowCamera);
-  visitor.ObjectMember(u"PipviewCamera", PipviewCamera.value);
+  visitor.ObjectMember(u"PipviewCamera", PipviewCamera);
   visitor.Close();
   CTamor::DescribeMembers(visitor);
 }
@@ -98,7 +98,7 @@ void CCameraSwitcher::ListDataControlled(DataCollector& collector) {
   collector.Add(*this);
   if (Mode != ECameraMode::CM_Browse) return;
   for (const CBase* own : {OwnCamera.Get(), static_cast<CBase*>(FollowCamera.Get())}) {
-    for (CCamera* shown : {SelectedCamera.Get(), PipviewCamera.value.Get()}) {
+    for (CCamera* shown : {SelectedCamera.Get(), PipviewCamera.Get()}) {
       if (shown && shown == own) return collector.Enter(shown);
     }
   }

@@ -33,8 +33,8 @@ void CCameraSwitcherControl::ForEachPart(Parts& parts) {
 void CCameraSwitcherControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CCameraSwitcherControl Member");
   DescribeKeys(visitor, u"CCameraSwitcherControl Keys", Keys);
-  visitor.ObjectMember(u"UpdateCamera", UpdateCamera.value);
-  visitor.Member(u"LastIndex", &LastIndex.value);
+  visitor.ObjectMember(u"UpdateCamera", UpdateCamera);
+  visitor.Member(u"LastIndex", &LastIndex);
   visitor.Close();
   CDataControl::DescribeMembers(visitor);
 }

@@ -18,6 +18,8 @@ class CPostEffect : public Stored<CPostEffect, CTamor, "CPostEffect", 1, 1> {
   struct CVariable {
     uint32_t Register = 0;
     CVector4 Data;
+
+    bool operator==(const CVariable&) const = default;
   };
 
   struct CSampler {

@@ -103,9 +103,9 @@ void CScene::DescribeSsao(CMemberVisitor& visitor) {
   visitor.Member(u"SSAOEnable", &SSAOEnable);
   visitor.Member(u"SSAOQuality", &SSAOQuality);
   visitor.Member(u"SSAORadius", &SSAORadius);
-  visitor.Member(u"BlurRadius", &BlurRadius.value);
+  visitor.Member(u"BlurRadius", &BlurRadius);
   visitor.Member(u"SSAOContrast", &SSAOContrast);
-  visitor.Member(u"CombineSSAOEnable", &CombineSSAOEnable.value);
+  visitor.Member(u"CombineSSAOEnable", &CombineSSAOEnable);
   visitor.Close();
 }
 

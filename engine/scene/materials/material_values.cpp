@@ -37,11 +37,4 @@ void CMaterialValues::Add(const CMaterialValues& other, float weight) {
   ForEachMaterialValue([weight](auto& sum, const auto& value) { sum += value * weight; }, *this, other);
 }
 
-void CMaterialValues::Undo(const CMaterialValues& written, const CMaterialValues& before) {
-  const auto undo = [](auto& own, const auto& after, const auto& earlier) {
-    if (own == after) own = earlier;
-  };
-  ForEachMaterialValue(undo, *this, written, before);
-}
-
 }  // namespace QV

@@ -25,12 +25,10 @@ struct CMaterialValues {
   float SoftThresh = 0;
   TextureWeights TextureWeight{};
 
+  static auto Fields(CStandardMaterial& material);
   static CMaterialValues Of(const CStandardMaterial& material);
   void WriteTo(CStandardMaterial& material) const;
   void Add(const CMaterialValues& other, float weight);
-
-  // Each value that is still as it was `written` goes back to what it was `before`.
-  void Undo(const CMaterialValues& written, const CMaterialValues& before);
 
   bool operator==(const CMaterialValues&) const = default;
 };

@@ -5,29 +5,12 @@
 #include <span>
 #include <utility>
 
-#include "engine/core/animation/control.h"
 #include "engine/core/animation/data_collector.h"
 #include "engine/core/member_visitor.h"
 #include "engine/core/parts.h"
 #include "engine/core/record.h"
 
 namespace QV {
-namespace {
-
-// Whether a chain has the control, itself or in one that plays it. That one may play hundreds, so the search
-// goes upwards.
-bool HasControl(const CControl* chain, const CControl* control) {
-  while (control) {
-    for (const CControl* link = chain; link; link = link->NextControl) {
-      if (link == control) return true;
-    }
-    control = control->HasParentObjects() ? control->ParentObject.front().Get() : nullptr;
-  }
-  return false;
-}
-
-}  // namespace
-
 CStandardMaterial::CStandardMaterial() {
   TextureWeight.fill(1);
   TexUvScale.fill(VECTOR2_ONE);
@@ -37,25 +20,22 @@ void CStandardMaterial::Transfer(Record& record) {
   CMaterial::Transfer(record);
   record.Level(Info);
   if (!record.Since(2, 0)) record.Value(TwoSided);
-  const bool storesOwn = record.Writing() && blended && blended->Played;
-  CMaterialValues values = storesOwn ? GetOwnValues() : CMaterialValues::Of(*this);
-  record.Value(values.Ambient);
-  record.Value(values.Diffuse);
-  record.Value(values.Specular);
+  record.Value(Ambient);
+  record.Value(Diffuse);
+  record.Value(Specular);
   record.Value(Filter);
-  record.Value(values.Shininess);
-  record.Value(values.ShineStrength);
-  record.Value(values.SelfIllum);
-  record.Value(values.Opacity);
-  record.Value(values.Opfall);
+  record.Value(Shininess);
+  record.Value(ShineStrength);
+  record.Value(SelfIllum);
+  record.Value(Opacity);
+  record.Value(Opfall);
   record.Value(WireSize);
   record.Value(IORefract);
   record.Value(DimIntens);
   record.Value(DimMult);
-  record.Value(values.SoftThresh);
+  record.Value(SoftThresh);
   if (record.Since(2, 0)) record.Value(TwoSided);
-  TransferChannels(record, values.TextureWeight);
-  if (record.Reading()) values.WriteTo(*this);
+  TransferChannels(record);
   if (record.Since(2, 5)) {
     record.Value(AlphaThreshold);
     record.Value(AlphaRefValue);
@@ -65,7 +45,7 @@ void CStandardMaterial::Transfer(Record& record) {
 }
 
 // A file may have fewer channels than there are, or more, which nothing keeps.
-void CStandardMaterial::TransferChannels(Record& record, TextureWeights& weights) {
+void CStandardMaterial::TransferChannels(Record& record) {
   const bool wide = record.Since(2, 2);
   const size_t stored = record.Count(TEXTURE_COUNT, wide ? 8 : 4);
   const size_t kept = std::min(stored, TEXTURE_COUNT);
@@ -78,10 +58,10 @@ void CStandardMaterial::TransferChannels(Record& record, TextureWeights& weights
   for (CPointer<CBase>& texture : std::span(Texture).first(kept)) record.Link(texture, wide);
   record.SkipBytes((stored - kept) * (wide ? 8 : 4));
   if (record.Since(2, 0)) {
-    transfer(weights);
+    transfer(TextureWeight);
   } else if (record.Reading()) {
-    weights[TT_Glow] = 0.2f;
-    weights[TT_Refraction] = 0;
+    TextureWeight[TT_Glow] = 0.2f;
+    TextureWeight[TT_Refraction] = 0;
   }
   if (record.Since(2, 1)) {
     transfer(TexUvTranslate);
@@ -114,7 +94,7 @@ void CStandardMaterial::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"DimMult", &DimMult);
   visitor.Member(u"SoftThresh", &SoftThresh);
   visitor.Member(u"TwoSided", &TwoSided);
-  visitor.Member(u"Valid", &Valid.value);
+  visitor.Member(u"Valid", &Valid);
   visitor.EnumMember(u"DiffTexBlend", DiffTexBlend, blendNames);
   DescribeChannels(visitor);
   visitor.Member(u"AlphaThreshold", &AlphaThreshold);
@@ -135,30 +115,6 @@ void CStandardMaterial::DescribeChannels(CMemberVisitor& visitor) {
     visitor.Close();
   }
   visitor.Close();
-}
-
-void CStandardMaterial::KeepOwnValues(BlendedValues values) {
-  if (blended) values.Own.Undo(blended->Written, blended->Own);  // of an earlier control in the same frame
-  blended = std::move(values);
-}
-
-CMaterialValues CStandardMaterial::GetOwnValues() const {
-  CMaterialValues own = CMaterialValues::Of(*this);
-  if (!blended || !Controls) return own;
-  // Without that control, another of its class may still feed on what it wrote.
-  if (HasControl(Controls, blended->By) || Controls->FindByName({.Class = blended->Class}))
-    own.Undo(blended->Written, blended->Own);
-  return own;
-}
-
-Result CStandardMaterial::ApplyControls(Time time) try {
-  if (blended) {
-    GetOwnValues().WriteTo(*this);
-    blended.reset();
-  }
-  return CMaterial::ApplyControls(time);
-} catch (const std::bad_alloc&) {
-  return QV_E_OUTOFMEMORY;
 }
 
 void CStandardMaterial::ListDataControlled(DataCollector& collector) {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <array>
-#include <optional>
+#include <tuple>
 
 #include "engine/core/math/vector.h"
 #include "engine/scene/materials/material_base.h"
@@ -66,19 +66,6 @@ class CStandardMaterial : public Stored<CStandardMaterial, CSurfaceMaterial, "CS
   void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
   void ListDataControlled(DataCollector& collector) override;
-  Result ApplyControls(Time time) override;
-
-  // For a control that blends the material's own values into what it writes, and would feed on its own
-  // result. Where that still stands when the next frame begins, the own value comes back first, as long as
-  // the material has such a control. A save stores the own value too, for the control to find after the load.
-  struct BlendedValues {
-    CLink<CControl> By;
-    const ClassInfo* Class;  // of the control
-    CMaterialValues Own;
-    CMaterialValues Written;
-    bool Played;  // else the control has only held its last result, and that is stored
-  };
-  void KeepOwnValues(BlendedValues values);
 
   // By channel, which has to be one of the twelve.
   float& GetTextureWeightRef(size_t channel) { return TextureWeight[channel]; }
@@ -99,12 +86,14 @@ class CStandardMaterial : public Stored<CStandardMaterial, CSurfaceMaterial, "CS
   }
 
  private:
-  void TransferChannels(Record& record, TextureWeights& weights);
+  void TransferChannels(Record& record);
   void DescribeChannels(CMemberVisitor& visitor);
-
-  CMaterialValues GetOwnValues() const;
-
-  std::optional<BlendedValues> blended;  // in the last frame
 };
+
+inline auto CMaterialValues::Fields(CStandardMaterial& material) {
+  return std::tie(material.Ambient, material.Diffuse, material.Specular, material.Shininess,
+                  material.ShineStrength, material.SelfIllum, material.Opacity, material.Opfall,
+                  material.SoftThresh, material.TextureWeight);
+}
 
 }  // namespace QV

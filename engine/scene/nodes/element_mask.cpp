@@ -42,6 +42,7 @@ CBase* CElementMask::Duplicate() const {
 
 // Somebody else may have had a child cloned, which then must not name this mask as its parent.
 void CElementMask::FinishClone(const CBase& source, const PointerMap& map) {
+  CNode::FinishClone(source, map);
   for (const CPointer<CSpatial>& child : static_cast<const CElementMask&>(source).Children) {
     const auto copy = map.find(child);
     if (copy == map.end()) continue;

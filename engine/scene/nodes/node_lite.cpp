@@ -66,7 +66,7 @@ void CNodeLite::GiveChildrenTo(CNodeLite* parent) {
   }
 }
 
-Result CNodeLite::CopySubtreeWithMap(PointerMap& map, CPointer<CNodeLite>& copy) const {
+Result CNodeLite::CopySubtreeWithMap(PointerMap& map, CPointer<CNodeLite>& copy) const try {
   struct Task {
     const CNodeLite* source;
     CNodeLite* parent;  // of the copy
@@ -80,7 +80,7 @@ Result CNodeLite::CopySubtreeWithMap(PointerMap& map, CPointer<CNodeLite>& copy)
     } else if (const Result result = source->CreateCopy(made); result.Ok()) {
       map.emplace(source, made);
       for (CNodeLite* child : source->Children) tasks.push_back({child, static_cast<CNodeLite*>(made.Get())});
-    } else if (parent) {
+    } else if (parent && result != QV_E_OUTOFMEMORY) {
       continue;  // the copy does without this child
     } else {
       return result;
@@ -90,6 +90,8 @@ Result CNodeLite::CopySubtreeWithMap(PointerMap& map, CPointer<CNodeLite>& copy)
     else if (const Result result = parent->AddChild(node); result.Failed()) return result;
   }
   return QV_S_OK;
+} catch (const std::bad_alloc&) {
+  return QV_E_OUTOFMEMORY;
 }
 
 Result CNodeLite::CopySubtree(CPointer<CNodeLite>& copy) const {

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <new>
 #include <ranges>
-#include <set>
 #include <string>
 #include <utility>
 
@@ -51,7 +50,7 @@ void CSelNode::Transfer(Record& record) {
   }
   if (!record.Since(1, 4)) return;
   record.Link(ReferenceNode);
-  record.Array(RelativeLayer);
+  record.Array(record.Reading() ? RelativeLayer : OwnRelativeLayer.Of(RelativeLayer));
   record.Entries(ReferenceMapInfo, 8, [&record](uint32_t& identifier, int32_t& referenced) {
     record.Value(identifier);
     record.Value(referenced);
@@ -77,12 +76,12 @@ void CSelNode::DescribeMembers(CMemberVisitor& visitor) {
     visitor.TextMember(name, NumberToWideString(identifier));
   };
   visitor.Open(u"CSelNode Member");
-  visitor.Member(u"SelNodeNo", &SelNodeNo.value);
-  visitor.TimeMember(u"SelTime", SelTime.value);
-  visitor.Member(u"OpacityFactor", &OpacityFactor.value);
+  visitor.Member(u"SelNodeNo", &SelNodeNo);
+  visitor.TimeMember(u"SelTime", SelTime);
+  visitor.Member(u"OpacityFactor", &OpacityFactor);
   visitor.Member(u"Mask", &Mask);
   visitor.Member(u"Layer", &Layer);
-  visitor.Member(u"RtLayer", &RtLayer.value);
+  visitor.Member(u"RtLayer", &RtLayer);
   visitor.Open(u"MapInfo");
   uint32_t index = 0;
   for (const auto& [identifier, child] : MapInfo) {
@@ -148,8 +147,8 @@ Result CSelNode::AssignTo(CBase* target, ReleaseList& released) try {
   auto* node = dynamic_cast<CSelNode*>(target);
   if (const Result result = Stored::AssignTo(target, released); result.Failed()) return result;
   node->allRegistered = false;
-  node->RtMasks = RtMasks.value;
-  node->RtMaskPriorities = RtMaskPriorities.value;
+  node->RtMasks = RtMasks;
+  node->RtMaskPriorities = RtMaskPriorities;
   GiveChildrenTo(node);
   RemoveAllChildren();
   return QV_S_OK;
@@ -195,10 +194,13 @@ void CSelNode::RemoveAllChildren() {
 
 void CSelNode::DropUnregistered(CSpatial* only) {
   if (only) return static_cast<void>(CNode::RemoveChild(only));
-  std::set<const CSpatial*> registered;
-  for (const auto& [identifier, child] : MapInfo) registered.insert(child);
-  std::erase_if(Children, [&](const CPointer<CSpatial>& child) {
-    if (registered.contains(child)) return false;
+  // Marked as Dirty, which costs no memory: what has begun has to end.
+  for (const CPointer<CSpatial>& child : Children) child->Dirty = false;
+  for (const auto& [identifier, child] : MapInfo) {
+    if (child) child->Dirty = true;
+  }
+  std::erase_if(Children, [](const CPointer<CSpatial>& child) {
+    if (child->Dirty) return false;
     child->SetParent(nullptr);
     return true;
   });
@@ -272,23 +274,21 @@ void CSelNode::ListDataControlled(DataCollector& collector) {
   collector.Add(*this);
 }
 
-// The next frame begins as at an earlier time. The relative layers stay: they are stored.
 void CSelNode::ForgetControls() {
-  lastTime = std::numeric_limits<Time>::max();
-  OwnRelativeLayer = {};
+  lastTime = std::numeric_limits<Time>::max();  // the next frame begins as at an earlier time
 }
 
 // At an earlier time than before, nothing stays of what the controls have shown since.
 void CSelNode::BeginFrame(Time time) {
-  const bool isEarlier = IsBefore(time, std::exchange(lastTime.value, time));
-  OwnSelNodeNo.BeginFrame(SelNodeNo.value, isEarlier);
-  OwnSelTime.BeginFrame(SelTime.value, isEarlier);
-  OwnOpacityFactor.BeginFrame(OpacityFactor.value, isEarlier);
+  const bool isEarlier = IsBefore(time, std::exchange(lastTime, time));
+  OwnSelNodeNo.BeginFrame(SelNodeNo, isEarlier);
+  OwnSelTime.BeginFrame(SelTime, isEarlier);
+  OwnOpacityFactor.BeginFrame(OpacityFactor, isEarlier);
   OwnRelativeLayer.BeginFrame(RelativeLayer, isEarlier);
   RtLayer = Layer;
   if (!isEarlier) return;
-  RtMasks.value.clear();
-  RtMaskPriorities.value.clear();
+  RtMasks.clear();
+  RtMaskPriorities.clear();
 }
 
 // Where nothing has the wanted identifier, the next one counts, then the first of all.
@@ -310,9 +310,12 @@ CSpatial* CSelNode::ActivateChild() {
   const bool isNext = identifier > 0 && identifier == int64_t{SelNodeNo} + 1;
   if (!isNext) SelNodeNo = static_cast<int32_t>(identifier);
   CSpatial* shown = GetShownChild();
-  const bool othersRest = std::exchange(hidesOthers.value, false);
+  const bool othersRest = std::exchange(hidesOthers, false);
   if (othersRest) {
-    if (CSpatial* last = GetActiveChild(); last && last != shown) SetActive(*last, false);
+    const CSpatial* last = GetActiveChild();
+    for (const CPointer<CSpatial>& child : Children) {  // a host may have set one
+      if (child != shown && (child->Active || child == last)) SetActive(*child, false);
+    }
     if (shown) SetActive(*shown, true);
   }
   hidesOthers = othersRest || ActivateAll(identifier);

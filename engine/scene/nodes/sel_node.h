@@ -5,14 +5,13 @@
 #include <utility>
 #include <vector>
 
-#include "engine/core/animation/own_value.h"
 #include "engine/core/spatial/node.h"
 
 namespace QV {
 
-// A node that shows one of its children at a time. It evaluates the shown child itself, so that the hidden
-// ones cost nothing. Children are known by identifiers; one that is registered a second time has a copy there
-// that shares its meshes and shapes.
+// A node that shows one of its children at a time. A frame evaluates that one alone, so the hidden ones cost
+// nothing. Children are known by identifiers; one that is registered a second time has a copy there that
+// shares its meshes and shapes.
 class CSelNode : public Stored<CSelNode, CNode, "CSelNode", 1, 4> {
  public:
   Unassigned<int32_t> SelNodeNo = 0;  // the identifier of the child to show, or negative
@@ -59,7 +58,7 @@ class CSelNode : public Stored<CSelNode, CNode, "CSelNode", 1, 4> {
   Result GetReferenceIDOfChild(const CSpatial* child, uint32_t& identifier) const;
   void SetReference(uint32_t identifier, uint32_t referenced);
 
-  // Only this node: those below are evaluated here.
+  // Only this node: SceneOrder adds the child that is shown.
   Result CollectObjects(std::vector<CSpatial*>& objects) override;
   void ListDataControlled(DataCollector& collector) override;
 
@@ -78,12 +77,12 @@ class CSelNode : public Stored<CSelNode, CNode, "CSelNode", 1, 4> {
   void ForgetControls() override;
   void CopyChildren(const CNode& source, const CopyOf& copyOf) override;
   Result ResolveOwnNames(NameFinder& finder) override;
-  bool Hides(const CSpatial& child) const override { return hasChosen && &child != activeChild.value.Get(); }
+  bool Hides(const CSpatial& child) const override { return hasChosen && &child != activeChild.Get(); }
   void ForgetHidden() override { hidesOthers = false; }
 
  private:
   bool IsChild(const CSpatial* object) const { return object && object->Parent == this; }
-  CSpatial* GetActiveChild() const { return IsChild(activeChild.value) ? activeChild.value.Get() : nullptr; }
+  CSpatial* GetActiveChild() const { return IsChild(activeChild) ? activeChild.Get() : nullptr; }
   bool ActivateAll(int64_t shown);
   void GiveChildrenTo(CSelNode* parent);
 
@@ -96,6 +95,14 @@ class CSelNode : public Stored<CSelNode, CNode, "CSelNode", 1, 4> {
   int64_t GetShownID() const;
   CSpatial* GetShownChild() const;
 
+  // How hiding works. At the start of a frame a selector chooses its child, and ActivateChild makes that one
+  // and all below it Active, and what is below the others inactive. To look at all of it once is enough
+  // (hidesOthers): then only the child of the last frame and the present one have to be gone through, until
+  // something hidden becomes Active. Whoever makes it so tells the selectors above, through NoteNewBelow: a
+  // new child, an assignment, or a frame that a host evaluates of a hidden part alone. A host that sets a
+  // child's Active itself is found out, as the children are asked for theirs in each frame. Walks with the
+  // scope Shown pass over what is known to be inactive. A hidden object that a shown one follows is still
+  // placed, but gets no data (see WokenObjects).
   Unassigned<Time> lastTime = std::numeric_limits<Time>::lowest();
   Personal<uint64_t> knownControls;
   Personal<bool> allRegistered;  // no child is without an identifier

@@ -155,7 +155,7 @@ void CSpriteNode::CopyChildren(const CNode& source, const CopyOf& copyOf) {
   CNode::CopyChildren(source, copyOf);
   const auto& sprite = static_cast<const CSpriteNode&>(source);
   const auto take = [&]<typename T>(CPointer<T>& own, const CPointer<T>& part) {
-    static_cast<void>(SetPart(own, static_cast<T*>(copyOf(part, true))));
+    static_cast<void>(ThrowLostMemory(SetPart(own, static_cast<T*>(copyOf(part, true)))));
   };
   take(PivotNode, sprite.PivotNode);
   take(SubPivotHolder, sprite.SubPivotHolder);

@@ -57,10 +57,10 @@ void CEdge::DescribeMembers(CMemberVisitor& visitor) {
     visitor.Close();
   }
   visitor.Close();
-  visitor.Member(u"RecalculateBound", &RecalculateBound.value);
-  visitor.Member(u"ReSync", &ReSync.value);
+  visitor.Member(u"RecalculateBound", &RecalculateBound);
+  visitor.Member(u"ReSync", &ReSync);
   visitor.Member(u"RtStartPoint", &RtStartPoint);
-  visitor.Member(u"Bound", &Bound.value);
+  visitor.Member(u"Bound", &Bound);
   visitor.Close();
   CTamor::DescribeMembers(visitor);
 }

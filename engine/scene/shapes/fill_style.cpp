@@ -51,8 +51,8 @@ void CGradientFillStyle::Transfer(Record& record) {
 void CGradientFillStyle::DescribeMembers(CMemberVisitor& visitor) {
   static constexpr std::array typeNames{u"Linear", u"Radial", u"FocalRadial"};
   visitor.Open(u"CBitmapFillStyle Member");
-  visitor.Member(u"Update", &Update.value);
-  visitor.Member(u"ReSync", &ReSync.value);
+  visitor.Member(u"Update", &Update);
+  visitor.Member(u"ReSync", &ReSync);
   visitor.Member(u"Transform Matrix", &TransformMatrix);
   visitor.Member(u"Rt Transform Matrix", &RtTransformMatrix);
   visitor.EnumMember(u"GradientType", GradientType, typeNames);

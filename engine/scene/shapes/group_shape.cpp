@@ -13,7 +13,7 @@ namespace {
 // Around a shape and an instance's own edges. Those that aren't Modified lie where the shape's do.
 CBound MakeBound(const CShape& shape, const CShapeInstance& instance) {
   CBound2D ownEdges;
-  for (const CPointer<CEdge>& edge : instance.InstanceEdges.value) {
+  for (const CPointer<CEdge>& edge : instance.InstanceEdges) {
     if (edge && edge->Modified && edge->UpdateBound().Ok()) ownEdges.Merge(edge->Bound);
   }
   CBound bound = shape.Bound;
@@ -45,7 +45,7 @@ void CGroupShape::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CGroupShape Member");
   visitor.Member(u"Group ID", &GroupID);
   visitor.Member(u"Layer", &Layer);
-  visitor.Member(u"RtLayer", &RtLayer.value);
+  visitor.Member(u"RtLayer", &RtLayer);
   visitor.Member(u"Layer Mask Owner", &LayerMaskOwner);
   visitor.Member(u"ShowContour", &ShowContour);
   visitor.Close();

@@ -35,7 +35,7 @@ void CShape::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"Direction", &Direction);
   visitor.Member(u"TextureScale", &TextureScale);
   visitor.Member(u"GradientUnit", &GradientUnit);
-  visitor.Member(u"Bound", &Bound.value);
+  visitor.Member(u"Bound", &Bound);
   visitor.Close();
   CTamor::DescribeMembers(visitor);
 }

@@ -33,9 +33,9 @@ void CShapeInstance::ListDataControlled(DataCollector& collector) {
 // The group has made edges for all its instances, and may have no reason to make any now.
 void CShapeInstance::ForgetControls() {
   const auto* group = dynamic_cast<const CGroupShape*>(Parent.Get());
-  if (!group) return InstanceEdges.value.clear();
+  if (!group) return InstanceEdges.clear();
   for (const CPointer<CShapeInstance>& instance : group->ShapeInstances) {
-    if (instance) instance->InstanceEdges.value.clear();
+    if (instance) instance->InstanceEdges.clear();
   }
 }
 

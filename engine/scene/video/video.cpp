@@ -69,7 +69,7 @@ void CVideo::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"ApRelativePath", &ApRelativePath);
   visitor.Member(u"LostVideo", &LostVideo);
   visitor.TimeMember(u"Length", Length);
-  visitor.TimeMember(u"SourceLength", SourceLength.value);
+  visitor.TimeMember(u"SourceLength", SourceLength);
   visitor.EnumMember(u"PlayState", PlayState, PLAY_STATE_NAMES);
   visitor.Close();
   CTamor::DescribeMembers(visitor);

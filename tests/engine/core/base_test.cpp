@@ -176,6 +176,46 @@ TEST(Base, CopiesWithoutPartsAndAssignsThemShared) {
   EXPECT_EQ(dynamic_cast<CNode&>(*clone).GetChild(0)->Parent, clone);
 }
 
+TEST(Members, FollowRulesOfTheirOwnOnlyWithTheirObject) {
+  struct Members {
+    Unassigned<int32_t> unassigned = 1;
+    Uncopied<int32_t, 1> uncopied;
+    Renewed<std::vector<int32_t>> renewed;
+    Personal<int32_t, 1> personal;
+
+    std::vector<int32_t> Values() const {
+      return {unassigned, uncopied, renewed.empty() ? 1 : renewed[0], personal};
+    }
+  };
+  Members source, target, alone;
+  source.unassigned = source.uncopied = source.personal = 2;
+  source.renewed = {2};
+  target.unassigned = target.uncopied = target.personal = 3;
+  target.renewed = {3};
+  {
+    const WholeObjects scope;
+    EXPECT_EQ(Members(source).Values(), (std::vector{2, 1, 1, 1}));
+    target = source;
+    EXPECT_EQ(target.Values(), (std::vector{3, 2, 1, 3}));
+  }
+  const Members& constant = source;
+  const auto copy = constant.renewed;
+  EXPECT_EQ(copy, std::vector{2});
+  alone.unassigned = constant.unassigned;
+  alone.uncopied = constant.uncopied;
+  alone.renewed = constant.renewed;
+  alone.personal = constant.personal;
+  EXPECT_EQ(alone.Values(), (std::vector{2, 2, 2, 2}));
+
+  const auto hull = MakeObject<CBoundingMesh>(), other = MakeObject<CBoundingMesh>();
+  hull->IsHide = false;
+  ReleaseList released;
+  ASSERT_EQ(hull->AssignTo(other, released), QV_S_OK);
+  EXPECT_TRUE(other->IsHide);
+  other->IsHide = hull->IsHide;
+  EXPECT_FALSE(other->IsHide);
+}
+
 TEST(Base, RemapsAllLinksThoughOneFails) {
   const auto inside = MakeNode(u"inside"), outside = MakeNode(u"outside");
   const auto root = MakeNode(u"root", {inside});

@@ -95,7 +95,7 @@ TEST_F(HeightMap, BoundsItsPatches) {
   EXPECT_EQ(patches[0].Minimum, (Vector{100, 200, 5}));
   EXPECT_EQ(patches[0].Maximum, (Vector{3300, 3400, 15}));
   EXPECT_EQ(patches[63].Minimum, (Vector{22500, 22600, 5}));
-  EXPECT_EQ(map->WorldBound.value.Maximum, (Vector{25700, 25800, 15}));
+  EXPECT_EQ(map->WorldBound.Maximum, (Vector{25700, 25800, 15}));
 
   ASSERT_EQ(map->HeightData.Set(100), QV_S_OK);
   EXPECT_EQ(map->UpdatePatchBounds(), QV_S_FALSE);

@@ -14,7 +14,8 @@ namespace QV::Testing {
 // events fall together.
 class Dice {
  public:
-  explicit Dice(uint32_t seed) : engine(seed) {}
+  // With `goesOn`, a control may leave a value as the one before it on the timeline has left it.
+  explicit Dice(uint32_t seed, bool goesOn = false) : goesOn(goesOn), engine(seed) {}
 
   uint32_t Below(uint32_t count) { return static_cast<uint32_t>(engine() % count); }
   bool OneIn(uint32_t count) { return Below(count) == 0; }
@@ -32,6 +33,12 @@ class Dice {
         key.TransitionType = static_cast<ETransitionType>(Below(6));
       set(key);
     }
+  }
+
+  // One of several lists of a control.
+  template <typename Key>
+  void FillAny(std::vector<Key>& keys, auto set) {
+    if (!goesOn || OneIn(2)) Fill(keys, set);
   }
 
   template <typename T>
@@ -91,15 +98,19 @@ class Dice {
   }
 
  private:
-  // Clips have no selectors below them: what those leave for ApplyData doesn't reach the target, which would
-  // keep what the clip before has shown. So it would with a channel that isn't Active.
+  // Unless `goesOn`, clips have no selectors below them: what those leave for ApplyData doesn't reach the
+  // target, which keeps what the clip before has shown. So it does with a channel that isn't Active.
   CPointer<CDataControl> Arrange(const MakeControl& makeControl, int levels, uint32_t choices = 6) {
     const auto makeChannel = [&](uint32_t choicesBelow) {
-      const CPointer<CDataControl> control = Arrange(makeControl, levels - 1, choicesBelow);
-      control->Active = true;
+      const CPointer<CDataControl> control =
+          Arrange(makeControl, levels - 1, goesOn ? choices : choicesBelow);
+      control->Active |= !goesOn;
       return control;
     };
     switch (levels ? Below(choices) : 1) {
+      case 2:
+        if (!goesOn) return makeControl();
+        [[fallthrough]];
       case 0:
         return Clips<CDataClipControl>([&] { return makeChannel(4); });
       case 4:
@@ -113,6 +124,7 @@ class Dice {
 
   static constexpr float FREQUENCIES[] = {0.5f, 2, 0.3f, -1};
 
+  const bool goesOn;
   std::mt19937 engine;
 };
 

@@ -12,7 +12,8 @@ void AddMovingSteadily(CNode& scene, Dice& dice);
 void AddMovingInSelectors(CNode& scene, Dice& dice);
 void AddLights(CNode& scene, Dice& dice);
 void AddCameras(CNode& scene, Dice& dice);
-void AddMaterials(CNode& scene, Dice& dice);
+void AddMaterial(CNode& scene, Dice& dice);
+void AddMaterialAndTextureMap(CNode& scene, Dice& dice);
 void AddVideos(CNode& scene, Dice& dice);
 void AddStyles(CNode& scene, Dice& dice);
 void AddDeforming(CNode& scene, Dice& dice);
@@ -32,17 +33,25 @@ inline constexpr RandomFamily RANDOM_FAMILIES[] = {
     {"moving_steadily", AddMovingSteadily},
     {"selecting", AddSelecting},
     {"deforming", AddDeforming},
-    {"materials", AddMaterials},
+    {"materials", AddMaterialAndTextureMap},
     {"lights", AddLights},
     {"cameras", AddCameras},
     {"videos", AddVideos},
     {"styles", AddStyles},
 };
 
-inline CPointer<CNode> MakeRandomScene(const RandomFamily& family, uint32_t seed) {
+// Those that can be made with `goesOn`.
+inline constexpr RandomFamily GOING_ON_FAMILIES[] = {
+    {"materials", AddMaterial},
+    {"lights", AddLights},
+    {"cameras", AddCameras},
+    {"videos", AddVideos},
+};
+
+inline CPointer<CNode> MakeRandomScene(const RandomFamily& family, uint32_t seed, bool goesOn = false) {
   const auto scene = MakeObject<CNode>();
   Sample::Place(*scene, u"Scene");
-  Dice dice(seed);
+  Dice dice(seed, goesOn);
   family.add(*scene, dice);
   return scene;
 }

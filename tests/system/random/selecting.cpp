@@ -1,3 +1,4 @@
+#include "engine/controls/media/boolean_control.h"
 #include "engine/controls/node/node_attribute_control.h"
 #include "engine/controls/node/node_channel_clip_controls.h"
 #include "engine/controls/node/node_clip_controls.h"
@@ -57,6 +58,8 @@ void AddMasks(CSelNode& selector, Dice& dice) {
 }  // namespace
 
 void AddSelecting(CNode& scene, Dice& dice) {
+  dice.Animate(Sample::AddChild(scene, u"Flag"),
+               [&] { return dice.Keyed<CBooleanControl>([&](auto& key) { key.Boolean = dice.OneIn(2); }); });
   auto& selector = Sample::AddChild<CSelNode>(scene, u"Selector");
   selector.Layer = dice.Below(3);
   for (const auto* name : {u"First", u"Second"})

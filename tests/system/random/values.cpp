@@ -2,7 +2,6 @@
 #include "engine/controls/material/material_layer_control.h"
 #include "engine/controls/material/material_uv_control.h"
 #include "engine/controls/material/uvw_map_controls.h"
-#include "engine/controls/media/boolean_control.h"
 #include "engine/controls/media/camera_control.h"
 #include "engine/controls/media/environment_controls.h"
 #include "engine/controls/media/light_control.h"
@@ -54,8 +53,8 @@ void AddLights(CNode& scene, Dice& dice) {
   auto& lamp = Sample::AddChild<CPointLight>(scene, u"Lamp");
   dice.Animate(lamp, [&] {
     const auto control = dice.Control<CLightControl>();
-    dice.Fill(control->ColorKeys, [&](auto& key) { key.Color = dice.Vector(); });
-    dice.Fill(control->MultiplierKeys, [&](auto& key) { key.Multiplier = dice.Share(); });
+    dice.FillAny(control->ColorKeys, [&](auto& key) { key.Color = dice.Vector(); });
+    dice.FillAny(control->MultiplierKeys, [&](auto& key) { key.Multiplier = dice.Share(); });
     return control;
   });
   dice.Animate(lamp,
@@ -78,8 +77,9 @@ void AddCameras(CNode& scene, Dice& dice) {
   auto& camera = Sample::AddChild<CCamera>(scene, u"Camera");
   dice.Animate(camera, [&] {
     const auto control = dice.Control<CCameraControl>();
-    dice.Fill(control->FovKeys, [&](auto& key) { key.FrustumFov = dice.Share(); });
-    dice.Fill(control->DofKeys, [&](auto& key) { key.FocalDistance = dice.Share(); });
+    dice.FillAny(control->FovKeys, [&](auto& key) { key.FrustumFov = dice.Share(); });
+    dice.FillAny(control->DofKeys, [&](auto& key) { key.FocalDistance = dice.Share(); });
+    dice.FillAny(control->ViewVolKeys, [&](auto& key) { key.VolumeLeft = dice.Number(); });
     return control;
   });
   if constexpr (!OLDER_REVISION) {
@@ -90,12 +90,12 @@ void AddCameras(CNode& scene, Dice& dice) {
     })));
   }
   auto& effect = Sample::AddHeld<CPostEffect>(scene, u"Effect");
-  effect.Variables.resize(1);
+  effect.Variables.resize(2);
   dice.Animate(effect, [&] {
     const auto control = dice.Control<CPostEffectControl>();
-    dice.Fill(control->Rows.emplace_back().Keys, [&](auto& key) {
-      key.afData = {dice.Share(), dice.Share()};
-    });
+    control->Rows.resize(2);
+    for (auto& row : control->Rows)
+      dice.FillAny(row.Keys, [&](auto& key) { key.afData = {dice.Share(), dice.Share()}; });
     return control;
   });
   dice.Animate(Sample::AddHeld<CScene>(scene, u"Settings"), [&] {
@@ -104,21 +104,17 @@ void AddCameras(CNode& scene, Dice& dice) {
       key.Exposure = dice.Share();
     });
   });
-  dice.Animate(Sample::AddChild(scene, u"Flag"),
-               [&] { return dice.Keyed<CBooleanControl>([&](auto& key) { key.Boolean = dice.OneIn(2); }); });
 }
 
-void AddMaterials(CNode& scene, Dice& dice) {
+void AddMaterial(CNode& scene, Dice& dice) {
   const auto makeAttributes = [&] {
     const auto control = dice.Control<CMaterialAttributeControl>();
-    dice.Fill(control->LightKeys, [&](auto& key) { key.Diffuse = dice.Vector(); });
-    dice.Fill(control->SelfKeys, [&](auto& key) { key.Opacity = dice.Share(); });
-    dice.Fill(control->TextureKeys, [&](auto& key) { key.Weights[0] = dice.Share(); });
+    dice.FillAny(control->LightKeys, [&](auto& key) { key.Diffuse = dice.Vector(); });
+    dice.FillAny(control->SelfKeys, [&](auto& key) { key.Opacity = dice.Share(); });
+    dice.FillAny(control->TextureKeys, [&](auto& key) { key.Weights[0] = dice.Share(); });
     return control;
   };
-  auto& mesh = Sample::AddChild<CTriMesh>(scene, u"Mesh");
-  CTriMeshData& data = Sample::MakeSheet(mesh, 2, 2);
-  auto& material = Sample::Put<CStandardMaterial>(mesh.SubObject);
+  auto& material = Sample::AddHeld<CStandardMaterial>(scene, u"Material");
   dice.Animate(material, makeAttributes);
   const auto makeLayers = [&](auto makeChannel) {
     const auto layers = dice.Channels<CMaterialLayerControl>(makeChannel);
@@ -131,10 +127,15 @@ void AddMaterials(CNode& scene, Dice& dice) {
   if (dice.OneIn(2)) Sample::Check(material.AddControl(makeLayers(makeAttributes)));
   dice.Animate(material, [&] {
     const auto control = dice.Control<CMaterialUVControl>();
-    dice.Fill(control->GetKeys(TT_Diffuse), [&](auto& key) { key.Translate = {dice.Share(), dice.Share()}; });
+    for (const ETextureType type : {TT_Diffuse, TT_Bump})
+      dice.FillAny(control->GetKeys(type), [&](auto& key) { key.Translate = {dice.Share(), dice.Share()}; });
     return control;
   });
+}
 
+void AddMaterialAndTextureMap(CNode& scene, Dice& dice) {
+  AddMaterial(scene, dice);
+  CTriMeshData& data = Sample::MakeSheet(Sample::AddChild<CTriMesh>(scene, u"Mesh"), 2, 2);
   const auto map = MakeObject<CUvwMap>();
   map->UVW = data.XYZ;
   Sample::Check(data.AddUvwMap(map));
@@ -157,9 +158,9 @@ void AddVideos(CNode& scene, Dice& dice) {
     film.LostVideo = true;
     dice.Animate(film, [&] {
       const auto control = dice.Control<CVideoControl>();
-      dice.Fill(control->StateKeys,
-                [&](auto& key) { key.PlayState = static_cast<EPlayState>(dice.Below(3)); });
-      dice.Fill(control->VolumeKeys, [&](auto& key) { key.Volume = dice.Share(); });
+      dice.FillAny(control->StateKeys,
+                   [&](auto& key) { key.PlayState = static_cast<EPlayState>(dice.Below(3)); });
+      dice.FillAny(control->VolumeKeys, [&](auto& key) { key.Volume = dice.Share(); });
       return control;
     });
   }

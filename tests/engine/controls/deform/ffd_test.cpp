@@ -28,7 +28,7 @@ class Lattice : public Deform {
  protected:
   static float XAt(CFFDDataControl& control, Time time) {
     EXPECT_EQ(control.ApplyControls(time), QV_S_OK);
-    return control.CurrentPoints.value.at(0).x;
+    return control.CurrentPoints.at(0).x;
   }
 
   CPointer<CFFDData> lattice = MakeObject<CFFDData>();
@@ -41,7 +41,7 @@ TEST_F(Lattice, KeysAreBlendedInRepeatedTime) {
   EXPECT_FLOAT_EQ(XAt(*keys, 325), 2.25f);
   EXPECT_EQ(XAt(*keys, 5000), 9);
   EXPECT_EQ(keys->ApplyControls(99), QV_S_FALSE);
-  EXPECT_TRUE(keys->CurrentPoints.value.empty());
+  EXPECT_TRUE(keys->CurrentPoints.empty());
 
   keys->Repeat = ERepeatType::RT_WRAP;
   keys->Frequency = 2;
@@ -49,7 +49,7 @@ TEST_F(Lattice, KeysAreBlendedInRepeatedTime) {
   keys->ControlKeys[1].TransitionType = ETransitionType::TT_EASE_IN;
   keys->ControlKeys[1].Points.resize(1);
   EXPECT_FLOAT_EQ(XAt(*keys, 275), 2.25f);
-  EXPECT_EQ(keys->CurrentPoints.value.at(3), (CVector3<float>{0, 0, 1}));
+  EXPECT_EQ(keys->CurrentPoints.at(3), (CVector3<float>{0, 0, 1}));
 }
 
 TEST_F(Lattice, LayerAddsFourPointsOfEachWeightedChannel) {
@@ -63,15 +63,15 @@ TEST_F(Lattice, LayerAddsFourPointsOfEachWeightedChannel) {
   layer->Frequency = 2;
 
   EXPECT_EQ(lattice->ApplyControls(250), QV_S_FALSE);
-  EXPECT_TRUE(lattice->CurrentPoints.value.empty());
+  EXPECT_TRUE(lattice->CurrentPoints.empty());
   lattice->StoredPoints.resize(1);
   lattice->Active = false;
   EXPECT_EQ(lattice->ApplyControls(250), QV_S_FALSE);
-  EXPECT_EQ(lattice->CurrentPoints.value, (Points{{5, 0, 1.5f}, {5, 0, 1.5f}, {4, 0, 0.5f}, {4, 0, 0.5f}}));
+  EXPECT_EQ(lattice->CurrentPoints, (Points{{5, 0, 1.5f}, {5, 0, 1.5f}, {4, 0, 0.5f}, {4, 0, 0.5f}}));
 
   layer->ChannelList[1]->Object = nullptr;
   EXPECT_EQ(lattice->ApplyControls(500), QV_E_INVALIDARG);
-  EXPECT_EQ(layer->CurrentPoints.value[0].x, 5);
+  EXPECT_EQ(layer->CurrentPoints[0].x, 5);
   EXPECT_EQ(layer->RemoveAllChannels(), QV_S_OK);
   EXPECT_TRUE(layer->ChannelWeights.empty());
 }

@@ -279,7 +279,7 @@ TEST(SpotLightControl, MovesTheConeAndConvertsOldLayouts) {
   const auto light = Animate<CSpotLight>(control, 250);
   EXPECT_EQ(std::tuple(light->Falloff, light->Phi, light->Theta, light->Range), std::tuple(1, 2, 3, 4));
   control->Keys.clear();
-  ASSERT_EQ(light->ApplyControls(0), QV_S_OK);
+  ASSERT_EQ(light->ApplyControls(250), QV_S_OK);
   EXPECT_EQ(std::tuple(light->Falloff, light->Phi, light->Theta, light->Range), std::tuple(1, 2, 3, 4));
 
   const Bytes lists = Pack(List(999.5f), List(cone));

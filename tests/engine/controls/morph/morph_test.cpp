@@ -311,6 +311,18 @@ TEST_F(Morph, KeysEaseByTheLaterKeyAndReachTheMorpherWhileActive) {
   EXPECT_EQ(keys->MorphOffset[0], 3);
 }
 
+TEST_F(Morph, ATrackThatIsTakenOutLeavesNoWeight) {
+  const auto keys = MakeKeys({{{0, 1}}, {{0, 2}}, {{0, 3}}});
+  keys->MorphOffset = {0, 0, 0, 8, 9};  // a host has set more than there are tracks
+  EXPECT_THAT(WeightsAt(keys, 0), ElementsAre(1, 2, 3, 8, 9));
+  keys->WeightKeys.pop_back();
+  EXPECT_THAT(WeightsAt(keys, 0), ElementsAre(1, 2, 0, 8, 9));
+  keys->MorphOffset[2] = 7;
+  EXPECT_THAT(WeightsAt(keys, 0), ElementsAre(1, 2, 7, 8, 9));
+  keys->WeightKeys.clear();
+  EXPECT_THAT(WeightsAt(keys, 0), ElementsAre(0, 0, 7, 8, 9));
+}
+
 TEST_F(Morph, LayerAddsScaledRangesThatFollowTheirChannels) {
   const auto layer = MakeLayer({Hold({1, 2, 3}), Hold({100}), Hold({10, 20, 30})});
   layer->BeginChannel = {0, 7, 2};

@@ -16,6 +16,7 @@
 #include "engine/controls/node/post_effect_control.h"
 #include "engine/core/core_classes.h"
 #include "engine/scene/environment/post_effect.h"
+#include "engine/scene/evaluation.h"
 #include "engine/scene/nodes/sel_node.h"
 #include "tests/engine/controls/data/stored_controls.h"
 #include "tests/engine/controls/scene.h"
@@ -297,19 +298,19 @@ TEST_F(NodeControls, MaskLayerUnitesItsWeightedChannels) {
   second->Priority = 1e30f;
   const auto layer = Add(Uniting({first, second}));
   ASSERT_EQ(layer->AddChannel(Keyed<CNodeMaskControl>({{{0}, {11}}})), QV_S_OK);
-  EXPECT_EQ(At(50).RtMasks.value, (Masks{3, 5, 9}));
-  EXPECT_EQ(node->RtMaskPriorities.value, (Priorities{{-2, 3}, {-2, 5}, {INT32_MAX, 5}, {INT32_MAX, 9}}));
+  EXPECT_EQ(At(50).RtMasks, (Masks{3, 5, 9}));
+  EXPECT_EQ(node->RtMaskPriorities, (Priorities{{-2, 3}, {-2, 5}, {INT32_MAX, 5}, {INT32_MAX, 9}}));
 
   second->Keys.clear();
-  EXPECT_EQ(At(100).RtMaskPriorities.value, (Priorities{{-2, 7}}));
-  EXPECT_TRUE(second->RtMaskPriorities.value.empty());
+  EXPECT_EQ(At(100).RtMaskPriorities, (Priorities{{-2, 7}}));
+  EXPECT_TRUE(second->RtMaskPriorities.empty());
   first->Active = false;
-  EXPECT_EQ(At(50).RtMasks.value, Masks{7});
+  EXPECT_EQ(At(50).RtMasks, Masks{7});
 
   ASSERT_EQ(layer->RemoveAllChannels(), QV_S_OK);
-  EXPECT_TRUE(At(50).RtMasks.value.empty());
+  EXPECT_TRUE(At(50).RtMasks.empty());
   ASSERT_EQ(layer->AddChannel(first), QV_S_OK);  // it inherits no weights
-  EXPECT_TRUE(At(50).RtMasks.value.empty());
+  EXPECT_TRUE(At(50).RtMasks.empty());
 }
 
 TEST_F(NodeControls, MaskClipsRepeatAndShowNothingAheadOfThem) {
@@ -319,7 +320,7 @@ TEST_F(NodeControls, MaskClipsRepeatAndShowNothingAheadOfThem) {
   Add(Uniting({clips}));
   clips->Repeat = ERepeatType::RT_WRAP;
   const std::pair<Time, Masks> cases[] = {{499, {}}, {699, {1}}, {1750, {2}}, {2100, {}}};
-  for (const auto& [time, masks] : cases) EXPECT_EQ(At(time).RtMasks.value, masks) << time;
+  for (const auto& [time, masks] : cases) EXPECT_EQ(At(time).RtMasks, masks) << time;
   clips->Clips[0].ClipID = 1;
   EXPECT_EQ(clips->ApplyControls(499), QV_S_FALSE);
 }
@@ -333,7 +334,7 @@ TEST_F(NodeControls, LongListsTakeNoTimeOutOfProportion) {
   layer->ChannelList.resize(count, layer->ChannelList[0]);
   layer->ChannelWeights.resize(count - 1, layer->ChannelWeights[0]);
   Add(Playing<CDataClipControl>({layer}, std::vector(count, ClipAt(0, 0))));
-  EXPECT_EQ(At(1).RtMasks.value, masks);
+  EXPECT_EQ(At(1).RtMasks, masks);
 }
 
 TEST(OtherTargets, AreLeftAlone) {
@@ -385,7 +386,7 @@ TEST_F(NodeControls, EvaluateTheSameAfterALoadAndAClone) {
     for (const auto& [time, state] : cases) {
       ASSERT_EQ(shown->ApplyControls(time), QV_S_OK);
       EXPECT_EQ(State(shown->SelNodeNo.value, shown->SelTime.value, shown->RtLayer.value,
-                      shown->RelativeLayer, shown->RtMasks.value, shown->OpacityFactor.value),
+                      shown->RelativeLayer, shown->RtMasks, shown->OpacityFactor.value),
                 state);
       EXPECT_TRUE(shown->GetChild(static_cast<size_t>(std::get<0>(state)))->Active);
     }
@@ -396,7 +397,7 @@ using State = std::tuple<int32_t, Time, float, Layers, Masks>;
 State StateAt(CSelNode& node, Time time) {
   EXPECT_EQ(node.ApplyControls(time), QV_S_OK);
   return {node.SelNodeNo.value, node.SelTime.value, node.OpacityFactor.value, node.RelativeLayer,
-          node.RtMasks.value};
+          node.RtMasks};
 }
 
 class NodeTimelines : public NodeControls {
@@ -465,6 +466,24 @@ TEST_F(NodeTimelines, GoBackToWhereALaterClipHasNotPlayedYet) {
 
   node->SelNodeNo = 1;
   EXPECT_EQ(At(0).SelNodeNo.value, 1) << "it has been set since";
+}
+
+TEST_F(NodeTimelines, KeepTheFiguresOwnLayersWhileOthersAreShown) {
+  const auto showAt = [this](Time time) {
+    EXPECT_EQ(EvaluateScene(*node, time), QV_S_OK);
+    return node->RelativeLayer;
+  };
+  const auto saved = [this] { return LoadRoot<CSelNode>(SaveRoot(node))->RelativeLayer; };
+  Add(Keyed<CNodeLayerControl>({{{100}, 0, {1, 2}}}));
+  EXPECT_EQ(showAt(100), (Layers{1, 2}));
+  EXPECT_EQ(saved(), Layers{6});
+  EXPECT_EQ(node->RelativeLayer, (Layers{1, 2}));
+
+  Add(Keyed<CNodeSelControl>({{{0}, 1}}));
+  EXPECT_EQ(showAt(100), (Layers{1, 2}));
+  EXPECT_EQ(saved(), Layers{6}) << "another control has been added";
+  node->Controls = nullptr;
+  EXPECT_EQ(showAt(100), Layers{6}) << "all controls are gone";
 }
 
 TEST(PostEffectControl, AnimatesTheVariablesThatHaveKeys) {

@@ -167,7 +167,7 @@ TEST(EdgeMorphControl, LeavesAnEdgeThatStartsAgain) {
   Animate<CEdgeMorphControl>(*edge, CStyleWeight{0}, CStyleWeight{1})->Offsets = {{{8, 0}, {8, 0}}};
   const auto expectX = [](const CEdge& evaluated, float x) {
     EXPECT_EQ(evaluated.RtCurves.at(0).AnchorPoint.x, x);
-    EXPECT_EQ(evaluated.Bound.value.Maximum.x, x);
+    EXPECT_EQ(evaluated.Bound.Maximum.x, x);
   };
   for (const Time time : {500, 1000}) {
     ASSERT_EQ(EvaluateScene(*group, time), QV_S_OK);
@@ -243,6 +243,46 @@ TEST(StyleControls, WriteNothingBeforeTheyWereActive) {
   ASSERT_TRUE(line->ApplyControls(0).Ok() && fill->ApplyControls(0).Ok());
   EXPECT_EQ(std::pair(line->RtOpacity, fill->RtOpacity), std::pair(0.5f, 0.5f));
   EXPECT_EQ(fill->RtTransformMatrix, CMatrix4::IDENTITY);
+}
+
+// Whether the controls go or only their keys, and also from a copy that hasn't had a frame yet.
+TEST(StyleControls, LeaveNothingOfWhatTheyShowed) {
+  const auto makeDrawing = [] {
+    const auto group = MakeObject<CGroupShape>();
+    const auto shape = MakeObject<CShape>();
+    const auto line = MakeObject<CLineStyle>();
+    const auto fill = MakeObject<CGradientFillStyle>();
+    group->Shapes = {shape};
+    shape->LineStyles = {line};
+    shape->FillStyles = {fill};
+    line->Width = 1;
+    Animate<CLineStyleControl>(*line, CLineValues{5, {}, 0}, CLineValues{5, {}, 0});
+    Animate<CFillStyleControl>(*fill, CFillValues{{}, 0}, CFillValues{{}, 0});
+    EXPECT_EQ(EvaluateScene(*group, 0), QV_S_OK);
+    EXPECT_EQ(std::pair(line->RtWidth, fill->RtOpacity), std::pair(5.f, 0.f));
+    return group;
+  };
+  const auto removeKeys = [](CTamor& style) {
+    if (auto* line = dynamic_cast<CLineStyleControl*>(style.Controls.Get())) line->Keys.clear();
+    if (auto* fill = dynamic_cast<CFillStyleControl*>(style.Controls.Get())) fill->Keys.clear();
+  };
+  const auto removeControls = [](CTamor& style) { style.Controls = nullptr; };
+  const std::pair<const char*, std::function<void(CTamor&)>> edits[] = {{"keys", removeKeys},
+                                                                        {"controls", removeControls}};
+  for (const auto& [what, remove] : edits) {
+    for (const bool copies : {false, true}) {
+      SCOPED_TRACE(std::string(what) + (copies ? " of a copy" : ""));
+      const auto drawing = makeDrawing();
+      const auto edited = copies ? CloneOf(*drawing) : drawing;
+      const CPointer<CLineStyle> line = edited->Shapes[0]->LineStyles[0];
+      const CPointer<CFillStyle> fill = edited->Shapes[0]->FillStyles[0];
+      remove(*line);
+      remove(*fill);
+      ASSERT_EQ(EvaluateScene(*edited, 0), QV_S_OK);
+      EXPECT_EQ(std::tuple(line->RtWidth, line->RtOpacity, line->RtColor), std::tuple(1, 1, CColor::WHITE));
+      EXPECT_EQ(std::pair(fill->RtOpacity, fill->RtColor), std::pair(1.f, CColor::WHITE));
+    }
+  }
 }
 
 TEST(StyleControls, PassOnTheirKeysButNotAllThatTheyEvaluated) {

@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <limits>
+#include <random>
 
+#include "engine/controls/transform/link_control.h"
 #include "engine/controls/transform/rts_clip_control.h"
 #include "tests/engine/controls/scene.h"
 
@@ -86,29 +88,23 @@ TEST(ClipTiming, FindsClipsByTheirStart) {
   for (size_t i = 0; i < 3; ++i) clips[i].Time = static_cast<Time>(i) * 1000;
   clips[1].BeginTime = 100;
   clips[2].BeginTime = 50;
-  using enum KeyMatch;
   const struct {
     Time time;
-    size_t start;
-    KeyMatch match;
+    bool hasBegun;
     size_t previous, next;
     Time until;
-  } cases[] = {
-      {-1, 0, BeforeFirst, 0, 0, 0}, {500, 0, Forward, 0, 1, 600},  {1050, 0, Forward, 0, 1, 50},
-      {1100, 1, OnKey, 1, 1, 0},     {1100, 0, Forward, 0, 1, 0},   {1500, 9, Forward, 1, 2, 550},
-      {500, 2, Backward, 0, 1, 600}, {2000, 0, AfterLast, 2, 2, 0}, {0, 2, Backward, 0, 1, 1100},
-  };
-  for (const auto& [time, start, match, previous, next, until] : cases) {
-    ClipPlace place;
-    EXPECT_EQ((place = FindClipAt(time, clips, start)).Match, match) << time;
+  } cases[] = {{-1, false, 0, 0, 0},  {0, true, 0, 0, 0},      {500, true, 0, 1, 600}, {1050, true, 0, 1, 50},
+               {1100, true, 0, 1, 0}, {1500, true, 1, 2, 550}, {2000, true, 2, 2, 0}};
+  for (const auto& [time, hasBegun, previous, next, until] : cases) {
+    const ClipPlace place = FindClipAt(time, clips);
+    EXPECT_EQ(place.HasBegun, hasBegun) << time;
     EXPECT_EQ(place.Previous, previous) << time;
     EXPECT_EQ(place.Next, next) << time;
     EXPECT_EQ(place.UntilNext, until) << time;
   }
-  ClipPlace place;
-  EXPECT_EQ((place = FindClipAt(0, {}, 0)).Match, NoKeys);
+  EXPECT_FALSE(FindClipAt(0, {}).HasBegun);
   clips[2].BeginTime = -900;  // the last clip starts before its Time
-  EXPECT_EQ((place = FindClipAt(1500, clips, 0)).Match, AfterLast);
+  EXPECT_EQ(FindClipAt(1500, clips).Previous, 2u);
 }
 
 class Clips : public testing::Test {
@@ -233,6 +229,70 @@ TEST_F(Clips, HaveThePriorityOfClipAndSource) {
   for (const int32_t last : {0, 1}) {  // whatever was evaluated before
     control->LastClip = last;
     EXPECT_EQ(control->GetPriorityAt(1000), 1.5f);
+  }
+}
+
+// The clip before the last one shows on through a clip that has nothing to show, but not into the next one.
+TEST_F(Clips, BeginWithTheirOwnFirstFrameBehindAnEmptyOne) {
+  const auto empty = MakeObject<CLinkControl>();
+  ASSERT_EQ(control->AddSource(empty, false), QV_S_OK);
+  AddClip(0, 0);
+  AddClip(1000, 3);
+  AddClip(2000, 2);
+  AddClip(5000, 1);
+  for (const Time before : {0, 1999, 2001}) {
+    for (const auto& [time, x] : {std::pair<Time, float>{1500, 10}, {2000, 200}, {2100, 201}}) {
+      ASSERT_EQ(node->UpdateControls(before), QV_S_OK);
+      ASSERT_EQ(node->UpdateControls(time), QV_S_OK);
+      EXPECT_FLOAT_EQ(node->Local.Translate.x, x) << "at " << time << " after " << before;
+    }
+  }
+}
+
+// Clips with their fronts cut off, which may begin in another order than that of their times.
+struct RandomClips {
+  const CPointer<CNode> node = MakeObject<CNode>();
+  const CPointer<CRTSClipControl> control = MakeObject<CRTSClipControl>();
+
+  explicit RandomClips(uint32_t seed) {
+    EXPECT_EQ(node->AddControl(control), QV_S_OK);
+    for (const float x : {100.f, 200.f, 300.f})
+      EXPECT_EQ(control->AddSource(MakeMove({{0, x}, {400, x + 40}}), false), QV_S_OK);
+    std::mt19937 random(seed);
+    const auto below = [&random](uint32_t end) { return static_cast<int32_t>(random() % end); };
+    Time time = 0;
+    for (int count = 2 + below(4); count > 0; --count) {
+      CClipKey& clip = control->Clips.emplace_back();
+      clip.Time = time += 100 * below(3);
+      clip.BeginTime = 100 * below(5);
+      clip.ClipID = below(3);
+      clip.Priority = static_cast<float>(below(2));
+      clip.Persist = below(2) != 0;
+    }
+  }
+
+  std::vector<float> ShowAt(Time time) const {
+    EXPECT_TRUE(node->UpdateControls(time).Ok());
+    CControl::Activity latest{-1000, TIME_ENDLESS, 0};
+    const int answer = control->QueryLatestEvent(time, latest);
+    static_cast<void>(control->UpdatePriority(time));
+    std::vector<float> shown{node->Local.Translate.x, control->Priority, static_cast<float>(answer),
+                             static_cast<float>(latest.Start), latest.Priority};
+    std::vector<CControl::ActiveStart> starts;
+    control->CollectActiveStarts(time, 300, starts);
+    for (const CControl::ActiveStart& start : starts) shown.push_back(static_cast<float>(start.Start));
+    return shown;
+  }
+};
+
+TEST(RandomClipLists, ShowTheSameWhateverWasPlayedBefore) {
+  for (uint32_t seed = 0; seed < 3000; ++seed) {
+    const RandomClips played(seed);
+    std::mt19937 random(seed);
+    for (int frame = 0; frame < 5; ++frame) {
+      const auto time = static_cast<Time>(random() % 25 * 50);
+      ASSERT_EQ(played.ShowAt(time), RandomClips(seed).ShowAt(time)) << "seed " << seed << " at " << time;
+    }
   }
 }
 

@@ -168,19 +168,19 @@ TEST_F(FlexiCurtain, KeepsItsLengthsOverAPause) {
 }
 
 TEST_F(FlexiCurtain, GoesAlongBetweenItsSteps) {
-  network->WindForce = {0, 40, 0};
   Update(0);
-  int stepless = 0;
-  for (Time time = 5; time <= 1000; time += 5) {
-    const Vector node = network->Nodes[lowest].Position, hanging = Place(lowest) - Place(0);
-    const float cut = time < 500 ? 0 : 100;
-    root->WorldMatrix.SetTranslation({static_cast<float>(time) / 50 + cut, 0, 0});
+  Vector place = Place(lowest), way;
+  for (Time time = 5; time <= 505; time += 5) {
+    root->WorldMatrix.SetTranslation({static_cast<float>(time) / 500, 0, 0});
     Update(time);
-    if (network->Nodes[lowest].Position != node) continue;
-    ++stepless;
-    EXPECT_THAT(Place(lowest) - Place(0), Near(hanging, 1e-4f)) << time;
+    const Vector last = std::exchange(place, Place(lowest));
+    EXPECT_THAT(place - last, Near(std::exchange(way, place - last), 0.01f)) << time;
   }
-  EXPECT_EQ(stepless, 140);
+  const Vector node = network->Nodes[lowest].Position, hanging = place - Place(0);
+  root->WorldMatrix.SetTranslation({100, 0, 0});
+  Update(510);
+  EXPECT_EQ(network->Nodes[lowest].Position, node) << "without a step";
+  EXPECT_THAT(Place(lowest) - Place(0), Near(hanging, 0.01f));
 }
 
 TEST_F(FlexiCurtain, IsThereAfterACutWhereItsObjectsHangBelowEachOther) {

@@ -3,6 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "engine/controls/transform/keyframe_clip_control.h"
+#include "engine/controls/transform/link_control.h"
+#include "engine/controls/transform/look_at_control.h"
+#include "engine/controls/transform/path_control.h"
 #include "engine/core/math/angle.h"
 #include "tests/engine/controls/scene.h"
 
@@ -59,6 +62,39 @@ TEST(KeyframeControl, WithoutKeysFollowsItsSlaveMode) {
     control->SlaveMode = mode;
     ASSERT_EQ(node->UpdateControls(0), QV_S_OK);
     EXPECT_EQ(node->WorldMatrix.Translation(), place);
+  }
+}
+
+// A control with nothing to show leaves its target where a host has put it, but not where it has put it
+// itself.
+TEST(TransformControls, KeepThePlaceThatAHostHasGiven) {
+  const auto still = MakeMove({});
+  still->SlaveMode = ESlaveMode::SM_CURRENT_WORLD;
+  const auto link = MakeObject<CLinkControl>();
+  const auto leader = MakeObject<CNode>();
+  leader->WorldMatrix.SetTranslation({100, 0, 0});
+  link->Keys.emplace_back().Time = 1000;
+  link->Keys[0].LinkObject = leader;
+  const CPointer<CRTSControl> controls[] = {still, link, MakeObject<CLookAtControl>(),
+                                            MakeObject<CPathControl>()};
+  for (CRTSControl* control : controls) {
+    SCOPED_TRACE(control->GetClassInfo().name);
+    const auto node = MakeObject<CNode>();
+    node->Basis.Translate = {1, 0, 0};
+    ASSERT_EQ(node->AddControl(control), QV_S_OK);
+    for (const Time time : {0, 2000, 0}) ASSERT_TRUE(node->UpdateControls(time).Ok());
+    EXPECT_EQ(node->Local.Translate.x, 1);
+
+    node->Local.Translate.x = 7;  // dragged
+    node->WorldMatrix.SetTranslation({7, 0, 0});
+    for (int frame = 0; frame < 2; ++frame) {
+      ASSERT_TRUE(node->UpdateControls(0).Ok());
+      EXPECT_EQ(node->Local.Translate.x, 7);
+      EXPECT_EQ(node->WorldMatrix.Translation().x, 7);
+    }
+    node->WorldMatrix.SetTranslation({8, 0, 0});  // by physics, which knows the world alone
+    ASSERT_TRUE(node->UpdateControls(0).Ok());
+    EXPECT_EQ(node->WorldMatrix.Translation().x, 8);
   }
 }
 

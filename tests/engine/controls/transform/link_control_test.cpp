@@ -64,8 +64,8 @@ TEST(LinkControl, FollowsTheObjectAsAParent) {
   ASSERT_EQ(scene.node->UpdateControls(999), QV_S_OK);
   EXPECT_EQ(scene.control->UpdateControls(999), QV_S_FALSE);
   ExpectNear(scene.node->WorldMatrix.Translation(), {1, 0, 100});
-  EXPECT_EQ(scene.control->Last.value.LastLinkObject, scene.parent);
-  EXPECT_EQ(scene.control->Last.value.LastIndex, -1);
+  EXPECT_EQ(scene.control->Last.LastLinkObject, scene.parent);
+  EXPECT_EQ(scene.control->Last.LastIndex, -1);
 }
 
 TEST(LinkControl, ActsFromEachKeyOn) {

@@ -9,6 +9,7 @@
 #include "engine/core/record.h"
 #include "engine/core/spatial/node.h"
 #include "tests/engine/core/content.h"
+#include "tests/engine/core/copies.h"
 
 namespace QV {
 namespace {
@@ -134,6 +135,23 @@ TEST(Control, StandsInItsTargetsChain) {
     ++count;
   }
   EXPECT_EQ(count, 4);
+}
+
+// As a host undoes what has been done to a control.
+TEST(Control, GivesItsTargetToWhatAnAssignmentPutsBehindIt) {
+  const auto node = MakeObject<CNode>();
+  for (int i = 0; i < 4; ++i) ASSERT_EQ(node->AddControl(MakeControl()), QV_S_OK);
+  CControl* second = node->Controls->NextControl;
+  const auto saved = CloneOf(*second);
+  EXPECT_FALSE(saved->NextControl->Object);
+  for (int undone = 0; undone < 2; ++undone) {
+    ReleaseList released;
+    ASSERT_EQ(saved->AssignTo(second, released), QV_S_OK);
+    int count = 0;
+    for (const CControl* control = node->Controls; control; control = control->NextControl, ++count)
+      EXPECT_EQ(control->Object, node) << count;
+    EXPECT_EQ(count, 4);
+  }
 }
 
 TEST(Control, LoadsItsLinksAndOldLayouts) {

@@ -90,9 +90,9 @@ TEST_F(TriMesh, IsSavedWithAllOfItsTrianglesOrNotAtAll) {
     return save() == QV_S_OK && loaded && loaded->GetMeshData(0)->CompareContent(&data);
   };
   EXPECT_TRUE(saves());
-  for (const int32_t quantity : {0, 1, 3}) {
+  for (const auto& [quantity, result] : {std::pair(1, QV_E_INVALIDARG), {3, QV_E_INVALIDARG}, {0, QV_S_OK}}) {
     data.TriangleQuantity = quantity;
-    EXPECT_EQ(save(), QV_E_INVALIDARG) << quantity;
+    EXPECT_EQ(save(), result) << quantity;
   }
   data.TriangleQuantity = 2;
   ASSERT_EQ(data.BuildTangentIndex(9), QV_S_OK);  // for vertices that no map names

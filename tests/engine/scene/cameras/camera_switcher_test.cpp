@@ -37,7 +37,7 @@ TEST_F(CameraSwitcher, ShowsTheCameraOfTheLastKey) {
 
   ASSERT_EQ(switcher->AddControl(control), QV_S_OK);
   EXPECT_EQ(switcher->ApplyControls(0), QV_S_OK);
-  EXPECT_EQ(control->UpdateCamera.value, a);
+  EXPECT_EQ(control->UpdateCamera, a);
   EXPECT_FALSE(switcher->UpdatedCamera);  // while browsing
   switcher->Mode = ECameraMode::CM_Switch;
   for (const auto& [time, camera] :

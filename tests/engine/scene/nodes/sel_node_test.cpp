@@ -32,6 +32,17 @@ class CNotingControl : public Stored<CNotingControl, CDataControl, "CNotingContr
   std::vector<CTamor*>* evaluated;
 };
 
+// Shows its object, as a visibility track does.
+class CShowingControl : public Stored<CShowingControl, CDataControl, "CShowingControl", 1, 0> {
+ public:
+  Result ApplyControls(Time) override { return QV_S_OK; }
+  Result ApplyData() override {
+    GetTargetAs<CSpatial>()->Active = true;
+    return QV_S_OK;
+  }
+  Time GetEndTime() const override { return 0; }
+};
+
 class SelNode : public testing::Test {
  protected:
   SelNode() {
@@ -120,6 +131,57 @@ TEST_F(SelNode, KeepsWhatIsHiddenInactiveWhateverHappensToIt) {
   }
 }
 
+// A host draws a hidden child for itself, or sets what is Active: the next frame hides all of it again.
+TEST_F(SelNode, HidesAgainWhatAPreviewHasShown) {
+  const auto root = MakeObject<CNode>(), part = MakeObject<CNode>(), drawing = MakeObject<CNode>(),
+             other = MakeObject<CNode>();
+  const auto inner = MakeObject<CSelNode>();
+  for (const auto& [parent, child] : std::initializer_list<std::pair<CNode*, CNode*>>{
+           {root, selector}, {b, part}, {b, inner}, {inner, other}, {inner, drawing}})
+    ASSERT_EQ(parent->AddChild(child), QV_S_OK);
+  for (CNode* shown : {b, part, drawing})
+    ASSERT_EQ(shown->AddControl(MakeObject<CShowingControl>()), QV_S_OK);
+  const auto previewInOrder = [](CSpatial& object) {
+    SceneOrder order;
+    const Result result = order.Find(object, 0);
+    return result.Ok() ? order.Evaluate(0) : result;
+  };
+  const auto runControls = [](CSpatial& object) {
+    const Result result = object.UpdateControls(0);
+    return result.Ok() ? object.ApplyControls(0) : result;
+  };
+  const auto activate = [](CSpatial& object) {
+    object.Active = true;
+    return QV_S_OK;
+  };
+  const std::pair<const char*, std::function<Result(CSpatial&)>> previews[] = {
+      {"a frame of its own", [](CSpatial& object) { return EvaluateScene(object, 0); }},
+      {"an order of its own", previewInOrder},
+      {"controls run alone", runControls},
+      {"Active being set", activate},
+  };
+  const std::pair<const char*, CNode*> hidden[] = {
+      {"the child", b}, {"a part", part}, {"a selector below", inner}, {"what that one hides", drawing}};
+  SceneOrder kept;
+  ASSERT_EQ(kept.Find(*root, 0), QV_S_OK);
+  for (const auto& [how, preview] : previews) {
+    for (const auto& [what, object] : hidden) {
+      if (how == previews[3].first && object != b) continue;  // nothing tells that one has been set
+      for (const bool keepsOrder : {false, true}) {
+        for (const int32_t shown : {1, 0, 0}) {
+          selector->SelNodeNo = shown;
+          ASSERT_EQ(EvaluateScene(*root, 0), QV_S_OK);
+        }
+        ASSERT_EQ(preview(*object), QV_S_OK);
+        ASSERT_EQ(keepsOrder ? kept.Evaluate(0) : EvaluateScene(*root, 0), QV_S_OK);
+        EXPECT_TRUE(a->Active && belowA->Active);
+        for (const auto& [name, other] : hidden)
+          EXPECT_FALSE(other->Active) << name << " after " << how << " for " << what;
+      }
+    }
+  }
+}
+
 TEST_F(SelNode, GivesDeformedInstancesTheirEdgesFirst) {
   const auto instance = MakeObject<CShapeInstance>();
   belowA->Shapes = {MakeObject<CShape>()};
@@ -127,10 +189,10 @@ TEST_F(SelNode, GivesDeformedInstancesTheirEdgesFirst) {
   belowA->Controls = nullptr;
   ASSERT_EQ(belowA->AddShapeInstance(instance), QV_S_OK);
   ASSERT_EQ(selector->ApplyControls(0), QV_S_OK);
-  EXPECT_TRUE(instance->InstanceEdges.value.empty());
+  EXPECT_TRUE(instance->InstanceEdges.empty());
   ASSERT_EQ(instance->AddControl(MakeObject<CNotingControl>(&evaluated)), QV_S_OK);
   ASSERT_EQ(selector->ApplyControls(0), QV_S_OK);
-  EXPECT_EQ(instance->InstanceEdges.value.size(), 1u);
+  EXPECT_EQ(instance->InstanceEdges.size(), 1u);
   EXPECT_GT(instance->CSpatial::Depth, belowA->DataUpdateDepth);
 }
 

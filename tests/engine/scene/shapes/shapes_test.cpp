@@ -41,31 +41,31 @@ TEST_F(Shapes, LoadEdges) {
 TEST_F(Shapes, ChangeAnEdgeCurveByCurve) {
   const auto edge = MakeEdge({{}, {}});
   ASSERT_EQ(edge->UpdateBound(), QV_S_OK);
-  EXPECT_EQ(edge->Bound.value.Radius, 1);  // a point has a bound too
+  EXPECT_EQ(edge->Bound.Radius, 1);  // a point has a bound too
   ASSERT_EQ(edge->SetCurve(4, {{1, 2}, {3, 4}}), QV_S_OK);
   ASSERT_EQ(edge->SetCurve(0, {{-3, 0}, {0, 0}}), QV_S_OK);
   ASSERT_EQ(edge->Curves.size(), 5u);
   EXPECT_EQ(edge->Curves[3].AnchorPoint, CVector2{});
   ASSERT_EQ(edge->UpdateBound(), QV_S_OK);
-  EXPECT_EQ(edge->Bound.value.Minimum, (CVector2{-3, 0}));
-  EXPECT_EQ(edge->Bound.value.Maximum, (CVector2{3, 4}));
+  EXPECT_EQ(edge->Bound.Minimum, (CVector2{-3, 0}));
+  EXPECT_EQ(edge->Bound.Maximum, (CVector2{3, 4}));
 
   ASSERT_EQ(edge->SetCurve(4, {}), QV_S_OK);
   ASSERT_EQ(edge->UpdateBound(), QV_S_OK);
-  EXPECT_EQ(edge->Bound.value.Maximum, CVector2{});
+  EXPECT_EQ(edge->Bound.Maximum, CVector2{});
 }
 
 TEST_F(Shapes, HaveTheStartOfALineInTheirBound) {
   const auto edge = MakeEdge({{{4, 0}, {6, 2}}});
   edge->StartPoint = {0, -2};
   ASSERT_EQ(edge->UpdateBound(), QV_S_OK);
-  EXPECT_EQ(edge->Bound.value.Minimum, (CVector2{0, -2}));
-  EXPECT_EQ(edge->Bound.value.Maximum, (CVector2{6, 2}));
+  EXPECT_EQ(edge->Bound.Minimum, (CVector2{0, -2}));
+  EXPECT_EQ(edge->Bound.Maximum, (CVector2{6, 2}));
   edge->Curves = {{{0, -1}, {0, -1}}};  // a short line has no smaller bound than a point
   edge->ReSync = true;
   ASSERT_EQ(edge->UpdateBound(), QV_S_OK);
-  EXPECT_EQ(edge->Bound.value.Minimum, (CVector2{0, -2}));
-  EXPECT_EQ(edge->Bound.value.Radius, 1);
+  EXPECT_EQ(edge->Bound.Minimum, (CVector2{0, -2}));
+  EXPECT_EQ(edge->Bound.Radius, 1);
 }
 
 TEST_F(Shapes, LieInAPlane) {
@@ -83,11 +83,11 @@ TEST_F(Shapes, LieInAPlane) {
 
   shape->Edges = {MakeEdge({{{0, 1}, {2, 3}}}), nullptr, MakeEdge({}), MakeEdge({{{1, 0}, {1, 4}}})};
   ASSERT_EQ(shape->UpdateBound(), QV_S_OK);
-  EXPECT_EQ(shape->Bound.value.Minimum, (Vector{0, 0, -4}));
-  EXPECT_EQ(shape->Bound.value.Maximum, (Vector{2, 0, 0}));
+  EXPECT_EQ(shape->Bound.Minimum, (Vector{0, 0, -4}));
+  EXPECT_EQ(shape->Bound.Maximum, (Vector{2, 0, 0}));
   shape->Edges.clear();
   ASSERT_EQ(shape->UpdateBound(), QV_S_OK);
-  EXPECT_TRUE(shape->Bound.value.IsEmpty());
+  EXPECT_TRUE(shape->Bound.IsEmpty());
 }
 
 class GroupShape : public Shapes {
@@ -158,7 +158,7 @@ TEST_F(GroupShape, IsSavedAndClonedWithAllParts) {
 
 TEST_F(GroupShape, GivesItsInstancesEdgesOfTheirOwn) {
   ASSERT_EQ(group->ApplyControls(0), QV_S_OK);
-  const auto& edges = first->InstanceEdges.value;
+  const auto& edges = first->InstanceEdges;
   ASSERT_EQ(edges.size(), 1u);
   EXPECT_NE(edges[0], square->Edges[0]);
   EXPECT_EQ(edges[0]->RtCurves[0].AnchorPoint, (CVector2{1, 1}));
