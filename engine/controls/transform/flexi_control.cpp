@@ -229,11 +229,6 @@ void CFlexiData::NoteMotions(float time, float simulated) {
   drift = CVector3<float>();
 }
 
-CVector3<float> CFlexiData::GetPlace(size_t node, float time) const {
-  if (drift.Length() > GetReach()) return Nodes[node].Position + drift;
-  return Nodes[node].Position + motions[node].Speed * (time - lastMotion);
-}
-
 // A node's object that hangs below that of another moving node finds it where the last frame left it, so the
 // way since then is added.
 std::vector<FlexiAnchor> CFlexiData::GetAnchors(const CVector3<float>& way) const {
@@ -283,10 +278,12 @@ void CFlexiData::Drive(float lastTime, float time) {
   }
   if (lastStep != before) NoteMotions(time, lastStep - before);
 
+  const bool isCut = drift.Length() > GetReach();
   const size_t row = GetRowLength();
   for (size_t i = 0; i < Nodes.size(); ++i) {
     if (anchors[i].IsHeld) continue;
-    Members[i]->TakePosition(GetPlace(i, time));
+    const CVector3<float> wayOn = isCut ? drift : motions[i].Speed * (time - lastMotion);
+    Members[i]->TakePosition(Nodes[i].Position + wayOn);
     if (i >= row) Members[i]->PointAlong(Nodes[i].Position - Nodes[i - row].Position);
   }
 }

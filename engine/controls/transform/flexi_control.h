@@ -76,7 +76,6 @@ class CFlexiData : public Stored<CFlexiData, CControlSet<CFlexiControl>, "CFlexi
     CVector3<float> Speed;  // for each millisecond
   };
   void NoteMotions(float time, float simulated);
-  CVector3<float> GetPlace(size_t node, float time) const;
 
   Personal<float> lastStep;            // in milliseconds
   Personal<CVector3<float>> lastHold;  // in the last frame

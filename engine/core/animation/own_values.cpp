@@ -3,7 +3,6 @@
 #include "engine/core/animation/control.h"
 
 namespace QV {
-
 namespace {
 
 // In a damaged file, a control can be part of any number of others.
@@ -34,7 +33,7 @@ bool OwnValues::IsOn(const CControl& control) {
   return control.Active;
 }
 
-void OwnValues::Remap(CLink<CControl>& writer, const PointerMap& map) {
+void OwnValues::RemapWriter(CLink<CControl>& writer, const PointerMap& map) {
   const auto copy = map.find(writer);
   writer = copy == map.end() ? nullptr : static_cast<CControl*>(copy->second);
 }
@@ -53,8 +52,8 @@ void OwnValueList::Put(CTamor& object, bool own) {
   for (const auto& values : list) values->Put(object, own);
 }
 
-void OwnValueList::Remap(const PointerMap& map) {
-  for (const auto& values : list) values->Remap(map);
+void OwnValueList::Remap(CTamor& clone, const PointerMap& map) {
+  for (const auto& values : list) values->Remap(clone, map);
 }
 
 }  // namespace QV

@@ -92,12 +92,12 @@ class OwnValues {
   virtual void Return(CTamor& object, bool isEarlier) = 0;
   // Puts the own values in place of the shown ones for a while, and back.
   virtual void Put(CTamor& object, bool own) = 0;
-  virtual void Remap(const PointerMap& map) = 0;  // for a clone
+  virtual void Remap(CTamor& clone, const PointerMap& map) = 0;
 
   // The object's own control that has shown a value, by itself or by a part of it: null once it is gone.
   static const CControl* FindPlayer(const CControl* writer, const CTamor& object);
   static bool IsOn(const CControl& control);
-  static void Remap(CLink<CControl>& writer, const PointerMap& map);
+  static void RemapWriter(CLink<CControl>& writer, const PointerMap& map);
 
   bool isBlending = false;
   bool hasBase = false;
@@ -183,15 +183,8 @@ class OwnValuesOf final : public OwnValues {
         present = own ? value.own : value.shown;
     });
   }
-  void Remap(const PointerMap& map) override {
-    const auto remap = [&map](auto& kept) {
-      if constexpr (std::ranges::range<decltype(kept)>) {
-        for (auto& value : kept) OwnValues::Remap(value.writer, map);
-      } else {
-        OwnValues::Remap(kept.writer, map);
-      }
-    };
-    std::apply([&](auto&... kept) { (remap(kept), ...); }, values);
+  void Remap(CTamor& clone, const PointerMap& map) override {
+    ForEachValue(clone, [&map](const auto&, auto& value) { RemapWriter(value.writer, map); });
   }
 
   decltype(Start(Family::Fields(std::declval<typename Family::Target&>()))) values;
@@ -216,7 +209,7 @@ class OwnValueList {
 
   void BeginFrame(CTamor& object, bool isEarlier);
   void Put(CTamor& object, bool own);  // while the object is written
-  void Remap(const PointerMap& map);
+  void Remap(CTamor& clone, const PointerMap& map);
 
  private:
   std::vector<std::unique_ptr<OwnValues>> list;

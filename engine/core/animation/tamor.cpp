@@ -169,7 +169,7 @@ void CTamor::NoteDataControls() {
 void CTamor::FinishClone(const CBase& source, const PointerMap& map) {
   const auto* known = static_cast<CTamor&>(const_cast<CBase&>(source)).KnownControls();
   if (known && *known) *KnownControls() = SumDataControls();
-  if (Own) Own->Remap(map);
+  if (Own) Own->Remap(*this, map);
 }
 
 void CTamor::ListDataControlled(DataCollector& collector) {

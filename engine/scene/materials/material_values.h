@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <tuple>
 
 #include "engine/core/math/vector.h"
 
@@ -25,7 +26,11 @@ struct CMaterialValues {
   float SoftThresh = 0;
   TextureWeights TextureWeight{};
 
-  static auto Fields(CStandardMaterial& material);
+  // Of a material or of its values.
+  static auto Fields(auto& object) {
+    return std::tie(object.Ambient, object.Diffuse, object.Specular, object.Shininess, object.ShineStrength,
+                    object.SelfIllum, object.Opacity, object.Opfall, object.SoftThresh, object.TextureWeight);
+  }
   static CMaterialValues Of(const CStandardMaterial& material);
   void WriteTo(CStandardMaterial& material) const;
   void Add(const CMaterialValues& other, float weight);

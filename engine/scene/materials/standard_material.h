@@ -1,7 +1,6 @@
 #pragma once
 
 #include <array>
-#include <tuple>
 
 #include "engine/core/math/vector.h"
 #include "engine/scene/materials/material_base.h"
@@ -89,11 +88,5 @@ class CStandardMaterial : public Stored<CStandardMaterial, CSurfaceMaterial, "CS
   void TransferChannels(Record& record);
   void DescribeChannels(CMemberVisitor& visitor);
 };
-
-inline auto CMaterialValues::Fields(CStandardMaterial& material) {
-  return std::tie(material.Ambient, material.Diffuse, material.Specular, material.Shininess,
-                  material.ShineStrength, material.SelfIllum, material.Opacity, material.Opfall,
-                  material.SoftThresh, material.TextureWeight);
-}
 
 }  // namespace QV
