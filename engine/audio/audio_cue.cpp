@@ -5,9 +5,7 @@
 
 namespace QV {
 
-void CAudioCue::Transfer(Record& record) {
-  CAudioCueBase::Transfer(record);
-  record.Level(Info);
+void CAudioCue::TransferFields(Record& record) {
   record.Link(AudioData);
 }
 

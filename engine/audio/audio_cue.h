@@ -10,7 +10,7 @@ class CAudioCue : public Stored<CAudioCue, CAudioCueBase, "CAudioCue", 2, 2> {
  public:
   CPointer<CAudioData> AudioData;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
 
   float GetOwnDuration() const override { return GetDurationAt(ComposeTimingUntil(MasterCue)); }

@@ -55,9 +55,7 @@ void MultiplyEnvelopes(EnvelopeReader a, EnvelopeReader b, std::vector<Time>& ti
 
 }  // namespace
 
-void CAudioCueBase::Transfer(Record& record) {
-  CTamor::Transfer(record);
-  record.Level(Info);
+void CAudioCueBase::TransferFields(Record& record) {
   for (Time* time : {&StartTime, &BeginTime, &EndTime, &FadeTime, &IntroTime}) record.TimeValue(*time, 2, 3);
   record.Value(Volume);
   record.Value(Pitch);
@@ -73,8 +71,7 @@ void CAudioCueBase::ForEachPart(Parts& parts) {
   parts.Owner(MasterCue);
 }
 
-void CAudioCueBase::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CAudioCueBase Member");
+void CAudioCueBase::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"StartTime", &StartTime);
   visitor.Member(u"BeginTime", &BeginTime);
   visitor.Member(u"EndTime", &EndTime);
@@ -90,8 +87,6 @@ void CAudioCueBase::DescribeMembers(CMemberVisitor& visitor) {
   visitor.ObjectMember(u"MasterCue", MasterCue);
   visitor.Member(u"VolumeTimes", &VolumeTimes);
   visitor.Member(u"VolumeDatas", &VolumeDatas);
-  visitor.Close();
-  CTamor::DescribeMembers(visitor);
 }
 
 CAudioTiming CAudioCueBase::ComposeTimingUntil(const CAudioCueBase* stop) const {

@@ -42,9 +42,9 @@ class CAudioCueBase : public Stored<CAudioCueBase, CTamor, "CAudioCueBase", 2, 3
   Uncopied<std::vector<Time>> VolumeTimes;   // in rising order; the envelope isn't stored
   Uncopied<std::vector<float>> VolumeDatas;  // a volume for each
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   // In milliseconds: by itself, and within its masters. What a speed or pitch of 0 holds still counts as 0.
   virtual float GetOwnDuration() const { return 0; }

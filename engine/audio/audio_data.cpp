@@ -24,9 +24,7 @@ bool CAudioData::StoresEmbedded() const {
   return CAN_EMBED && EnableEmbed && (!embedded.Empty() || samples.empty());
 }
 
-void CAudioData::Transfer(Record& record) {
-  CTamor::Transfer(record);
-  record.Level(Info);
+void CAudioData::TransferFields(Record& record) {
   record.Value(Format);
   bool embeds = StoresEmbedded();
   if (record.Since(2, 2)) record.Value(embeds);
@@ -50,10 +48,9 @@ void CAudioData::TransferEmbedded(Record& record) {
     record.Check(result);  // not the file's fault
 }
 
-void CAudioData::DescribeMembers(CMemberVisitor& visitor) {
+void CAudioData::DescribeFields(CMemberVisitor& visitor) {
   static constexpr std::array formats{u"AEF_UNKNOWN", u"AEF_WAV_PCM", u"AEF_ACC"};
   static_cast<void>(DecodeIfPacked());
-  visitor.Open(u"CAudioData Member");
   visitor.Open(u"CAudioData AudioFormat");
   visitor.Member(u"FormatTag", &Format.FormatTag);
   visitor.Member(u"Channels", &Format.Channels);
@@ -68,8 +65,6 @@ void CAudioData::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"EnableEmbed", &EnableEmbed);
   visitor.TextMember(u"EmbedSize", NumberToWideString(embedded.Size()));
   visitor.TextMember(u"lMMFID", NumberToWideString(embedded.Handle()));
-  visitor.Close();
-  CTamor::DescribeMembers(visitor);
 }
 
 // The form that is stored is counted with the stored arrays.

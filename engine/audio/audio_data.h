@@ -25,8 +25,8 @@ class CAudioData : public Stored<CAudioData, CTamor, "CAudioData", 2, 2> {
   EAudioEmbedFormat EmbedFormat = AEF_UNKNOWN;
   bool EnableEmbed = false;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   Result PrepareSave(CProgress* progress) override;
   uint32_t GetSaveSize() override;
 

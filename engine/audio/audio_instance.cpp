@@ -7,9 +7,7 @@
 
 namespace QV {
 
-void CAudioInstance::Transfer(Record& record) {
-  CSpatial::Transfer(record);
-  record.Level(Info);
+void CAudioInstance::TransferFields(Record& record) {
   for (Time* time : {&StartTime, &BeginTime, &EndTime, &IntroTime, &FadeTime}) record.TimeValue(*time, 2, 4);
   record.Value(Volume);
   record.Value(Pitch);
@@ -27,8 +25,7 @@ void CAudioInstance::ForEachPart(Parts& parts) {
   parts.Own(PlayedObject, Parts::SharedByCopy);
 }
 
-void CAudioInstance::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CAudioInstance Member");
+void CAudioInstance::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"VolumeChannel", &VolumeChannel);
   visitor.Member(u"StartTime", &StartTime);
   visitor.Member(u"DelayTime", &DelayTime);
@@ -41,8 +38,6 @@ void CAudioInstance::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"Volume", &Volume);
   visitor.Member(u"Pitch", &Pitch);
   visitor.Member(u"LoopCount", &LoopCount);
-  visitor.Close();
-  CSpatial::DescribeMembers(visitor);
 }
 
 void CAudioInstance::ListDataControlled(DataCollector& collector) {

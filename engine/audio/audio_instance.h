@@ -21,9 +21,9 @@ class CAudioInstance : public Stored<CAudioInstance, CSpatial, "CAudioInstance",
   uint32_t LoopCount = 0;
   CPointer<CBase> PlayedObject;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   void ListDataControlled(DataCollector& collector) override;
   Result ComputeBoundingBox() override { return QV_S_OK; }
 

@@ -8,9 +8,7 @@
 
 namespace QV {
 
-void CAudioSource::Transfer(Record& record) {
-  CSpatial::Transfer(record);
-  record.Level(Info);
+void CAudioSource::TransferFields(Record& record) {
   record.Links(Cues);
   record.Value(Volume);
   record.Value(Pitch);
@@ -30,8 +28,7 @@ void CAudioSource::ForEachPart(Parts& parts) {
   parts.Values(BankTime);  // a copy without the banks has no times for them
 }
 
-void CAudioSource::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CAudioSource Member");
+void CAudioSource::DescribeFields(CMemberVisitor& visitor) {
   visitor.Open(u"BankTime");
   for (uint32_t index = 0; index < BankTime.size(); ++index) {
     visitor.OpenElement(index);
@@ -46,8 +43,6 @@ void CAudioSource::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"Mute", &Mute);
   visitor.Member(u"MaxProcess", &MaxProcess);
   visitor.Member(u"VolumeChannel", &VolumeChannel);
-  visitor.Close();
-  CSpatial::DescribeMembers(visitor);
 }
 
 // A cue that a track holds too keeps that for its master.

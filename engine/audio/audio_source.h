@@ -26,9 +26,9 @@ class CAudioSource : public Stored<CAudioSource, CSpatial, "CAudioSource", 2, 4>
   uint32_t MaxProcess = 1;
   uint32_t VolumeChannel = 0;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   Result ResolveReferences(const CLoadContext& context) override;
   Result ComputeBoundingBox() override { return QV_S_OK; }
 

@@ -10,9 +10,7 @@
 
 namespace QV {
 
-void CAudioTrack::Transfer(Record& record) {
-  CAudioCueBase::Transfer(record);
-  record.Level(Info);
+void CAudioTrack::TransferFields(Record& record) {
   record.Links(cues);
   if (record.Since(2, 1)) record.Value(Loop);
 }
@@ -22,11 +20,8 @@ void CAudioTrack::ForEachPart(Parts& parts) {
   parts.Own(cues, Parts::Evaluated);
 }
 
-void CAudioTrack::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CAudioTrack Member");
+void CAudioTrack::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"Loop", &Loop);
-  visitor.Close();
-  CAudioCueBase::DescribeMembers(visitor);
 }
 
 Result CAudioTrack::ResolveReferences(const CLoadContext&) {

@@ -11,9 +11,9 @@ class CAudioTrack : public Stored<CAudioTrack, CAudioCueBase, "CAudioTrack", 2, 
  public:
   uint32_t Loop = 1;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   Result ResolveReferences(const CLoadContext& context) override;
 
   // The cues move to the target.

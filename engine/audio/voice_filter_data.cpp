@@ -6,9 +6,7 @@
 
 namespace QV {
 
-void CQVVoiceFilterData::Transfer(Record& record) {
-  CCustomData::Transfer(record);
-  record.Level(Info);
+void CQVVoiceFilterData::TransferFields(Record& record) {
   record.Link(OwnedObject);
   record.Value(PitchScale);
   record.Value(UsingPitch);

@@ -17,7 +17,7 @@ class CQVVoiceFilterData : public Stored<CQVVoiceFilterData, CCustomData, "CQVVo
   bool UsingEcho = false;
   CPointer<CBase> OwnedObject;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 };

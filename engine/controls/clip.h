@@ -21,7 +21,7 @@ enum class ClipSearch { ByTime, ByStart };
 
 // A control that plays others of its family, its sources, as clips on a timeline. The sources are the
 // channels of the list; a clip names one by its index. The clip controls of a family stand on the family's
-// base, as list controls do (see CLayer), and say in Transfer where they store
+// base, as list controls do (see CLayer), and say in TransferFields where they store
 //
 //   record.Links(ChannelList);
 //   TransferFlags(record);

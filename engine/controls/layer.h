@@ -41,7 +41,7 @@ class ChannelValues {
 //   class CRTSSwitcherControl
 //       : public Stored<CRTSSwitcherControl, CLayer<CRTSControl>, "CRTSSwitcherControl", 1, 1> { ...
 //
-// and say in their Transfer where the channels are stored: record.Links(ChannelList).
+// and say in TransferFields where the channels are stored: record.Links(ChannelList).
 template <typename T>
 class CLayer : public T {
  public:

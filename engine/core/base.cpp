@@ -67,18 +67,30 @@ void CBase::RemoveListener(CBaseListener* listener) {
 
 void CBase::Transfer(Record& record) {
   record.Level(Info);
+  CBase::TransferFields(record);
+}
+
+void CBase::TransferFields(Record& record) {
   record.Identity(*this);
   record.Text(Name);
 }
 
+void CBase::OpenGroup(CMemberVisitor& visitor, const ClassInfo& info) {
+  visitor.Open(NarrowToWideString(info.name) + u" Member");
+}
+
 void CBase::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CBase Member");
+  OpenGroup(visitor, Info);
+  CBase::DescribeFields(visitor);
+  visitor.Close();
+}
+
+void CBase::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"Modified", &Modified);
   visitor.Member(u"Marked", &Marked);
   visitor.Member(u"Name", &Name);
   visitor.TextMember(u"References", NumberToWideString(references));
   visitor.TextMember(u"KestID", NumberToWideString(KestID));
-  visitor.Close();
 }
 
 CBase* CBase::FindByName(const Search& search) {

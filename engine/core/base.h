@@ -60,10 +60,11 @@ struct Search {
 using PointerMap = std::unordered_map<const CBase*, CBase*>;
 
 // The root of everything that a content file stores. An object is shared through links that count, and goes
-// with the last of them. Derived classes say in Transfer what they store and in ForEachPart what hangs below
-// them; searching, marking, cloning, saving and the rest follow from these two.
+// with the last of them. Derived classes say in TransferFields what they store and in ForEachPart what hangs
+// below them; searching, marking, cloning, saving and the rest follow from these two.
 class CBase {
  public:
+  using StoredClass = CBase;
   static constexpr ClassInfo Info{"CBase", nullptr, 2, 1, ClassIdFromName("CBase")};
 
   std::u16string Name;
@@ -78,14 +79,18 @@ class CBase {
   virtual std::string_view StoredName() const { return GetClassInfo().name; }
   CBase* DynamicCast(const ClassInfo& info) { return GetClassInfo().IsKindOf(info) ? this : nullptr; }
 
-  // The class's stored fields, in stored order: measured, written, read or linked by the record.
+  // The whole record, which measures, writes, reads or links it. A class lists its stored fields, in stored
+  // order, in a TransferFields of its own, and Stored does the rest.
   virtual void Transfer(Record& record);
+  virtual void TransferFields(Record& record);
 
   // The links of the class, in the order in which they are walked.
   virtual void ForEachPart(Parts&) {}
   virtual CBase* GetNextInChain() const { return nullptr; }
 
+  // The same for the inspector.
   virtual void DescribeMembers(CMemberVisitor& visitor);
+  virtual void DescribeFields(CMemberVisitor& visitor);
 
   // The first object that matches, here or below, and all of them.
   CBase* FindByName(const Search& search);
@@ -144,6 +149,8 @@ class CBase {
   uint32_t References() const { return references; }
 
  protected:
+  static void OpenGroup(CMemberVisitor& visitor, const ClassInfo& info);
+
   CBase();
   CBase(const CBase& other);
   CBase& operator=(const CBase& other);
@@ -199,6 +206,12 @@ class CBase {
     CBase* nextToGo;   // while it waits to be deleted: nobody owns it then, and it has no place
   };
 };
+
+// What a class lists without deriving from Stored would be lost.
+template <typename Class, typename Above = typename Class::StoredClass>
+inline constexpr bool HasLevelForItsFields =
+    std::conjunction_v<std::is_same<decltype(&Class::TransferFields), decltype(&Above::TransferFields)>,
+                       std::is_same<decltype(&Class::DescribeFields), decltype(&Above::DescribeFields)>>;
 
 inline CWeakLink::CWeakLink(CBase* target) {
   if (!target) return;

@@ -51,6 +51,8 @@ CBase* CreateObject() {
 // Under its own name, or under a second one that files know it by.
 template <typename Class>
 void RegisterClass(std::string_view name = Class::Info.name) {
+  static_assert(HasLevelForItsFields<Class>,
+                "only a class that derives from Stored has a level for its fields");
   if constexpr (Class::Info.hasRecords) {
     GetClassFactoryMap().Register(name, &CreateObject<Class>);
     for (const ClassInfo* info = &Class::Info; info; info = info->base) RegisterClassId(info->name, info->id);

@@ -29,9 +29,9 @@ static_assert(std::endian::native == std::endian::little, "stored values are lit
 template <typename T>
 concept PlainValue = std::is_trivially_copyable_v<T> && !std::is_pointer_v<T> && !std::same_as<T, bool>;
 
-// Carries an object to and from its stored form. A class's Transfer names its fields in stored order, and the
-// record does with them what it was made for: measures, writes or reads them, or links them once everything
-// is read. The first failure stays, and later calls do nothing, so Transfer needs no checks.
+// Carries an object to and from its stored form. A class names its fields in stored order, in TransferFields,
+// and the record does with them what it was made for: measures, writes or reads them, or links them once
+// everything is read. The first failure stays, and later calls do nothing, so no class needs checks.
 class Record {
  public:
   struct Size {

@@ -6,6 +6,8 @@
 #include <type_traits>
 
 #include "engine/core/base.h"
+#include "engine/core/member_visitor.h"
+#include "engine/core/record.h"
 #include "engine/core/revision.h"
 
 namespace QV {
@@ -22,7 +24,11 @@ struct FixedString {
 //   class CBillboard : public Stored<CBillboard, CTamor, "CBillboard", 2, 1> { ...
 template <typename Class, typename Base, FixedString Name, int32_t Major, int32_t Minor>
 class Stored : public Base {
+  static_assert(HasLevelForItsFields<Base>,
+                "only a class that derives from Stored has a level for its fields");
+
  public:
+  using StoredClass = Class;
   static constexpr ClassInfo Info{Name.text,
                                   &Base::Info,
                                   InThisRevision({Name.text, Major, Minor}).major,
@@ -31,6 +37,28 @@ class Stored : public Base {
                                   IsInThisRevision(Name.text)};
 
   const ClassInfo& GetClassInfo() const override { return Info; }
+
+  // The fields that a class lists, without those of its bases, have a level of their own in the record,
+  // behind theirs, and a group of their own for the inspector, ahead of theirs. So has an empty list.
+  void Transfer(Record& record) override {
+    Base::Transfer(record);
+    if constexpr (!std::is_same_v<decltype(&Class::TransferFields), decltype(&Base::TransferFields)>) {
+      static_assert(std::is_same_v<decltype(&Class::Transfer), decltype(&Stored::Transfer)>,
+                    "a class lists its fields or writes its whole record");
+      record.Level(Info);
+      static_cast<Class*>(this)->Class::TransferFields(record);
+    }
+  }
+  void DescribeMembers(CMemberVisitor& visitor) override {
+    if constexpr (!std::is_same_v<decltype(&Class::DescribeFields), decltype(&Base::DescribeFields)>) {
+      static_assert(std::is_same_v<decltype(&Class::DescribeMembers), decltype(&Stored::DescribeMembers)>,
+                    "a class lists its fields or describes itself");
+      CBase::OpenGroup(visitor, Info);
+      static_cast<Class*>(this)->Class::DescribeFields(visitor);
+      visitor.Close();
+    }
+    Base::DescribeMembers(visitor);
+  }
 
   Result AssignTo(CBase* target, ReleaseList& released) override try {
     if (!target) return QV_E_INVALIDARG;

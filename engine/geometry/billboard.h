@@ -14,8 +14,8 @@ class CBillboard : public Stored<CBillboard, CMappedSurface, "CBillboard", 2, 1>
   EBillboardType Type = EBillboardType::BT_RotateZ;
   int32_t UVWMapQuantity = 0;  // as last described
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 };
 
 }  // namespace QV

@@ -63,8 +63,7 @@ void CGrass::ForEachPart(Parts& parts) {
   parts.Own(AttachedObject2, Parts::SharedByCopy | Parts::Unresolved);
 }
 
-void CGrass::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CGrass Member");
+void CGrass::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"LodFarDistance", &LodFarDistance);
   visitor.Member(u"LodTransitionLength", &LodTransitionLength);
   visitor.Member(u"WindDir", &WindDir);
@@ -81,8 +80,6 @@ void CGrass::DescribeMembers(CMemberVisitor& visitor) {
     visitor.Close();
   }
   visitor.Close();
-  visitor.Close();
-  CSpatial::DescribeMembers(visitor);
 }
 
 Result CGrass::ComputeBoundingBox() {

@@ -44,7 +44,7 @@ class CGrass : public Stored<CGrass, CSpatial, "CGrass", 2, 1> {
 
   void Transfer(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result ComputeBoundingBox() override;
 };

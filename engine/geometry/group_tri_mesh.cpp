@@ -5,9 +5,7 @@
 
 namespace QV {
 
-void CGroupTriMesh::Transfer(Record& record) {
-  CTriMesh::Transfer(record);
-  record.Level(Info);
+void CGroupTriMesh::TransferFields(Record& record) {
   record.Value(GroupID);
   record.Value(Layer);
   if (record.Since(1, 1)) record.Value(ClipDepth);
@@ -17,16 +15,13 @@ void CGroupTriMesh::Transfer(Record& record) {
   if (record.Reading()) RtLayer = Layer;
 }
 
-void CGroupTriMesh::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CGroupTriMesh Member");
+void CGroupTriMesh::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"Group ID", &GroupID);
   visitor.Member(u"Layer", &Layer);
   visitor.Member(u"ClipDepth", &ClipDepth);
   visitor.Member(u"FacingCamera", &FacingCamera);
   visitor.Member(u"Layer Mask Owner", &LayerMaskOwner);
   visitor.Member(u"ShowContour", &ShowContour);
-  visitor.Close();
-  CTriMesh::DescribeMembers(visitor);
 }
 
 void CGroupTriMesh::ShareWith(const CSpatial& original) {

@@ -15,8 +15,8 @@ class CGroupTriMesh : public Stored<CGroupTriMesh, CTriMesh, "CGroupTriMesh", 1,
   bool ShowContour = false;
   Unassigned<uint32_t> RtLayer = 0;  // the layer now: controls may change it until the next evaluation
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   void ShareWith(const CSpatial& original) override;  // its geometry
   Result ApplyControls(Time time) override;
 };

@@ -46,9 +46,7 @@ void DescribeTriangles(CMemberVisitor& visitor, CBuffer<uint32_t>& indices, size
 
 }  // namespace
 
-void CHeightMap::Transfer(Record& record) {
-  CTamor::Transfer(record);
-  record.Level(Info);
+void CHeightMap::TransferFields(Record& record) {
   record.Value(HeightScale);
   record.Value(MapOffset);
   if (record.Since(1, 2)) record.Array(RawHeights);
@@ -79,9 +77,8 @@ void CHeightMap::ForEachPart(Parts& parts) {
   parts.Own(ExtraObject);
 }
 
-void CHeightMap::DescribeMembers(CMemberVisitor& visitor) {
+void CHeightMap::DescribeFields(CMemberVisitor& visitor) {
   static constexpr std::array stateNames{u"RS_WireFrame", u"RS_GouraudShading", u"RS_Normal", u"RS_Quantity"};
-  visitor.Open(u"CHeightMap Member");
   visitor.Member(u"Height Scale", &HeightScale);
   visitor.Member(u"Map Offset", &MapOffset);
   visitor.Member(u"Smooth Level", &SmoothLevel);
@@ -114,8 +111,6 @@ void CHeightMap::DescribeMembers(CMemberVisitor& visitor) {
   }
   visitor.Close();
   visitor.Member(u"World Bound", &WorldBound);
-  visitor.Close();
-  CTamor::DescribeMembers(visitor);
 }
 
 Result CHeightMap::UpdatePatchBounds() {

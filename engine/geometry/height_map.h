@@ -40,9 +40,9 @@ class CHeightMap : public Stored<CHeightMap, CTamor, "CHeightMap", 1, 2>, public
   Personal<PatchBounds> PatchBound;  // row by row
   Personal<CBound> WorldBound;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   // Changes nothing and answers QV_S_FALSE when the heights don't make a grid.
   Result UpdatePatchBounds();

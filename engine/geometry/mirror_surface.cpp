@@ -5,18 +5,13 @@
 
 namespace QV {
 
-void CMirrorSurface::Transfer(Record& record) {
-  CGeometry::Transfer(record);
-  record.Level(Info);
+void CMirrorSurface::TransferFields(Record& record) {
   record.Links(UVWMaps);
 }
 
-void CMirrorSurface::DescribeMembers(CMemberVisitor& visitor) {
+void CMirrorSurface::DescribeFields(CMemberVisitor& visitor) {
   UVWMapQuantity = static_cast<uint32_t>(UVWMaps.size());
-  visitor.Open(u"CMirrorSurface Member");
   visitor.Member(u"UVWMapQuantity", &UVWMapQuantity);
-  visitor.Close();
-  CGeometry::DescribeMembers(visitor);
 }
 
 }  // namespace QV

@@ -9,8 +9,8 @@ class CMirrorSurface : public Stored<CMirrorSurface, CMappedSurface, "CMirrorSur
  public:
   uint32_t UVWMapQuantity = 0;  // as last described
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 };
 
 }  // namespace QV

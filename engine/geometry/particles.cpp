@@ -11,9 +11,7 @@
 
 namespace QV {
 
-void CParticles::Transfer(Record& record) {
-  CGeometry::Transfer(record);
-  record.Level(Info);
+void CParticles::TransferFields(Record& record) {
   const size_t quantity = record.Count(Particles.size(), 0);
   if (record.Reading()) Particles.Defer(quantity, false);  // until the data is known
   record.Value(BlendMode);
@@ -26,11 +24,10 @@ void CParticles::ForEachPart(Parts& parts) {
   parts.Values(Particles);  // a plain copy has no vertices for them
 }
 
-void CParticles::DescribeMembers(CMemberVisitor& visitor) {
+void CParticles::DescribeFields(CMemberVisitor& visitor) {
   static constexpr std::array blendNames{u"EAlphaBlend", u"EAdditive", u"ESubtractive"};
   static constexpr std::array faceNames{u"EFaceCam", u"EVertical", u"EHorizontal"};
   describedQuantity = GetMaxQuantity();
-  visitor.Open(u"CParticles Member");
   visitor.Member(u"Max Quantity", &describedQuantity);
   visitor.Member(u"Live Quantity", &LiveQuantity);
   visitor.Member(u"Softness", &Softness);
@@ -55,8 +52,6 @@ void CParticles::DescribeMembers(CMemberVisitor& visitor) {
     visitor.Member(u"RGBA Color", &particle.Color);
     visitor.Close();
   }
-  visitor.Close();
-  CGeometry::DescribeMembers(visitor);
 }
 
 Result CParticles::ResolveReferences(const CLoadContext& context) {

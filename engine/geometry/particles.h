@@ -47,9 +47,9 @@ class CParticles : public Stored<CParticles, CGeometry, "CParticles", 2, 2>, pub
   bool IsEmitting = false;
   Unassigned<CVector3<float>> EmitterWorldPos;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   Result ResolveReferences(const CLoadContext& context) override;
   Result PrepareSave(CProgress* progress) override;
 

@@ -94,10 +94,9 @@ void CPath::SampleAsLoaded() {
   Modified = modified;
 }
 
-void CPath::DescribeMembers(CMemberVisitor& visitor) {
+void CPath::DescribeFields(CMemberVisitor& visitor) {
   static constexpr std::array typeNames{u"PT_Linear", u"PT_Spline"};
   MakeSamples();
-  visitor.Open(u"CPath Member");
   visitor.Member(u"CtrlXYZ", &CtrlXYZ);
   visitor.Member(u"CtrlUp", &CtrlUp);
   visitor.Member(u"ProjectToTerrain", &ProjectToTerrain);
@@ -132,8 +131,6 @@ void CPath::DescribeMembers(CMemberVisitor& visitor) {
   describe(u"Cubic X", CubicX);
   describe(u"Cubic Y", CubicY);
   describe(u"Cubic Z", CubicZ);
-  visitor.Close();
-  CSpatial::DescribeMembers(visitor);
 }
 
 Result CPath::Update(int32_t first) try {

@@ -33,7 +33,7 @@ class CPath : public Stored<CPath, CSpatial, "CPath", 1, 3>, public CPathCurve {
   CPath();
 
   void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   // Control points before `first` are as they were at the last call; with -1 any may have changed.
   Result Update(int32_t first = -1);

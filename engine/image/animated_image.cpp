@@ -20,9 +20,7 @@ LinkedFileCache<CAnmImage>& GetAnimationCache() {
 
 }  // namespace
 
-void CAnmImage::Transfer(Record& record) {
-  CBase::Transfer(record);
-  record.Level(Info);
+void CAnmImage::TransferFields(Record& record) {
   if (!record.Since(2, 0)) record.Skip<int32_t>(record.Since(1, 1) ? 3 : 1);
   record.Text(LinkName);
   if (!LinkName.empty()) {

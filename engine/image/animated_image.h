@@ -29,7 +29,7 @@ class CAnmImage : public Stored<CAnmImage, CBase, "CAnmImage", 2, 1> {
   std::u16string LinkName;
   std::vector<CFrame> Frames;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 

@@ -43,9 +43,7 @@ EImageFileFormat ChooseFormat(const CPixelBuffer& pixels, EImageFileFormat wante
 
 }  // namespace
 
-void CImage::Transfer(Record& record) {
-  CBase::Transfer(record);
-  record.Level(Info);
+void CImage::TransferFields(Record& record) {
   if (!record.Since(2, 0)) record.Skip<int32_t>(record.Since(1, 1) ? 3 : 1);
   record.Text(LinkName);
   if (record.Since(2, 3)) record.Text(LastLoadName);
@@ -172,10 +170,9 @@ Result CImage::PrepareSave(CProgress*) {
   return QV_S_OK;
 }
 
-void CImage::DescribeMembers(CMemberVisitor& visitor) {
+void CImage::DescribeFields(CMemberVisitor& visitor) {
   static constexpr std::array formats{u"IFF_UNKNOWN", u"IFF_BMP", u"IFF_JPG", u"IFF_PNG",
                                       u"IFF_TGA",     u"IFF_GIF", u"IFF_TIF", u"IFF_HDR"};
-  visitor.Open(u"CImage Member");
   visitor.Member(u"LinkName", &LinkName);
   visitor.Member(u"LastLoadName", &LastLoadName);
   visitor.Member(u"RelName", &RelName);
@@ -185,8 +182,6 @@ void CImage::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"EnableEmbed", &EnableEmbed);
   visitor.TextMember(u"EmbedSize", NumberToWideString(Embedded.Size()));
   visitor.TextMember(u"lMMFID", NumberToWideString(Embedded.Handle()));
-  visitor.Close();
-  CBase::DescribeMembers(visitor);
 }
 
 // What is stored as pixels is counted with the stored arrays.

@@ -59,8 +59,8 @@ class CImage : public Stored<CImage, CBase, "CImage", 2, 5> {
 
   explicit CImage(EPixelStorage storage = PS_BLOCK) : QVImage(storage) {}
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   Result PrepareSave(CProgress* progress) override;
   Result AssignTo(CBase* target, ReleaseList& released) override;
 

@@ -27,15 +27,12 @@ void CThumbnail::Transfer(Record& record) {
   record.Value(KeyColor);
 }
 
-void CThumbnail::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CThumbnail Member");
+void CThumbnail::DescribeFields(CMemberVisitor& visitor) {
   visitor.PixelMember(u"QVImage", QVImage);
   visitor.Member(u"TotalFrame", &TotalFrame);
   visitor.Member(u"CurrentFrame", &CurrentFrame);
   visitor.Member(u"EnableKeyColor", &EnableKeyColor);
   visitor.Member(u"KeyColor", &KeyColor);
-  visitor.Close();
-  CBase::DescribeMembers(visitor);
 }
 
 }  // namespace QV

@@ -22,7 +22,7 @@ class CThumbnail : public Stored<CThumbnail, CBase, "CThumbnail", 2, 1> {
   CThumbnail& operator=(const CThumbnail&) = default;
 
   void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 };
 
 }  // namespace QV

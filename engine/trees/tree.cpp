@@ -30,9 +30,7 @@ void CTree::CopyFields(const CTree& other) {
   SaveSize = other.SaveSize;
 }
 
-void CTree::Transfer(Record& record) {
-  CTamor::Transfer(record);
-  record.Level(Info);
+void CTree::TransferFields(Record& record) {
   record.Array(record.Reading() ? model.Bytes : prepared);
   record.Value(Seed);
   record.Value(Size);
@@ -45,16 +43,13 @@ void CTree::ForEachPart(Parts& parts) {
   for (CPointer<CBase>& object : SubObjects) parts.Own(object, Parts::SharedByCopy | Parts::Unresolved);
 }
 
-void CTree::DescribeMembers(CMemberVisitor& visitor) {
+void CTree::DescribeFields(CMemberVisitor& visitor) {
   static_cast<void>(Grow());
-  visitor.Open(u"CTree Member");
   visitor.Member(u"Seed", &Seed);
   visitor.Member(u"Size", &Size);
   visitor.Member(u"SizeVariance", &SizeVariance);
   visitor.Member(u"Box", &model.Box());
   visitor.Member(u"SaveSize", &SaveSize);
-  visitor.Close();
-  CTamor::DescribeMembers(visitor);
 }
 
 Result CTree::PostLoad(const CLoadContext& context) {

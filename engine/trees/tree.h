@@ -23,9 +23,9 @@ class CTree : public Stored<CTree, CTamor, "CTree", 2, 1> {
   CTree(const CTree& other);
   CTree& operator=(const CTree& other);
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   Result PostLoad(const CLoadContext& context) override;
   Result PrepareSave(CProgress*) override;
 

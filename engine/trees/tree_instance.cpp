@@ -80,9 +80,7 @@ void DescribeMaterials(CMemberVisitor& visitor, std::span<CTreeInstance::PartMat
 
 }  // namespace
 
-void CTreeInstance::Transfer(Record& record) {
-  CSpatial::Transfer(record);
-  record.Level(Info);
+void CTreeInstance::TransferFields(Record& record) {
   record.Link(Tree, record.Since(2, 1));
   record.Link(SecondObject, record.Since(2, 1));
   record.Value(WindMatrixOffset);
@@ -96,8 +94,7 @@ void CTreeInstance::ForEachPart(Parts& parts) {
   parts.Own(SecondObject, Parts::SharedByCopy | Parts::Unresolved);
 }
 
-void CTreeInstance::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CTreeInstance Member");
+void CTreeInstance::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"WindMatrixOffset", &WindMatrixOffset);
   visitor.Member(u"Position", &Position);
   visitor.Member(u"Scale", &Scale);
@@ -105,8 +102,6 @@ void CTreeInstance::DescribeMembers(CMemberVisitor& visitor) {
   DescribeValues(visitor, u"Box", Box);
   DescribeScalars(visitor, LightShaderParams);
   DescribeMaterials(visitor, Material);
-  visitor.Close();
-  CSpatial::DescribeMembers(visitor);
 }
 
 Result CTreeInstance::UpdateControls(Time time) {

@@ -41,9 +41,9 @@ class CTreeInstance : public Stored<CTreeInstance, CSpatial, "CTreeInstance", 2,
   CMatrix3 Rotation;
   std::vector<CVector3<float>> Box;  // the tree's in the world, after ComputeBoundingBox
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result UpdateControls(Time time) override;
   Result ComputeBoundingBox() override;

@@ -5,9 +5,7 @@
 
 namespace QV {
 
-void CWind::Transfer(Record& record) {
-  CTamor::Transfer(record);
-  record.Level(Info);
+void CWind::TransferFields(Record& record) {
   if (record.Reading()) Read(record);
   else record.Text(prepared);
 }
@@ -23,13 +21,10 @@ void CWind::Read(Record& record) {
   RustleAngles.assign(angles, 0);
 }
 
-void CWind::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CWind Member");
+void CWind::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"RockAngles", &RockAngles);
   visitor.Member(u"RustleAngles", &RustleAngles);
   visitor.Member(u"SaveSize", &SaveSize);
-  visitor.Close();
-  CTamor::DescribeMembers(visitor);
 }
 
 Result CWind::PrepareSave(CProgress*) {

@@ -16,8 +16,8 @@ class CWind : public Stored<CWind, CTamor, "CWind", 2, 0> {
   std::vector<float> RustleAngles;
   Renewed<uint32_t> SaveSize;  // of the text that was last prepared
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   Result PrepareSave(CProgress*) override;
 
  private:

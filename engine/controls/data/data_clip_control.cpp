@@ -6,9 +6,7 @@
 
 namespace QV {
 
-void CDataClipControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
+void CDataClipControl::TransferFields(Record& record) {
   record.Links(ChannelList);
   if (record.Since(2, 2)) {
     TransferFlags(record);
@@ -19,16 +17,13 @@ void CDataClipControl::Transfer(Record& record) {
   }
 }
 
-void CDataClipControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CDataClipControl Member");
+void CDataClipControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"LastIndex", &LastClip);
   for (uint32_t index = 0; index < ControlStatic.size(); ++index) {
     visitor.OpenElement(index);
     visitor.Member(u"Static", &ControlStatic[index]);
     visitor.Close();
   }
-  visitor.Close();
-  CClip::DescribeMembers(visitor);
 }
 
 Result CDataClipControl::ApplyData() {

@@ -10,8 +10,8 @@ namespace QV {
 // Plays data controls of any kind as clips, without blending them.
 class CDataClipControl : public Stored<CDataClipControl, CCutClip<CDataControl>, "CDataClipControl", 2, 2> {
  public:
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result ApplyData() override;  // of the source that was evaluated
 

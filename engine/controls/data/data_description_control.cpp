@@ -18,9 +18,7 @@ void CDataDescriptionControl::CDescriptionKey::DescribeMembers(CMemberVisitor& v
   visitor.Member(u"Description", &Description);
 }
 
-void CDataDescriptionControl::Transfer(Record& record) {
-  CControl::Transfer(record);
-  record.Level(Info);
+void CDataDescriptionControl::TransferFields(Record& record) {
   record.Keys(Keys);
 }
 

@@ -24,7 +24,7 @@ class CDataDescriptionControl
 
   std::vector<CDescriptionKey> Keys;  // in the order of their times
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   Result UpdateControls(Time) override { return QV_S_FALSE; }

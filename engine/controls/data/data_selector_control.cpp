@@ -4,9 +4,7 @@
 
 namespace QV {
 
-void CDataSelectorControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
+void CDataSelectorControl::TransferFields(Record& record) {
   record.Links(ChannelList);
 }
 

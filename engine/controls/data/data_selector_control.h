@@ -10,7 +10,7 @@ namespace QV {
 class CDataSelectorControl
     : public Stored<CDataSelectorControl, CLayer<CDataControl>, "CDataSelectorControl", 2, 0> {
  public:
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
 
   Result ApplyControls(Time time) override;
   Result ApplyData() override { return QV_S_OK; }

@@ -6,9 +6,7 @@
 
 namespace QV {
 
-void CDataSwitcherControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
+void CDataSwitcherControl::TransferFields(Record& record) {
   record.Links(ChannelList);
   if (record.Since(1, 1)) return record.Keys(Keys);
 
@@ -17,12 +15,9 @@ void CDataSwitcherControl::Transfer(Record& record) {
   columns.Value(&CChannelKey::Channel);
 }
 
-void CDataSwitcherControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CDataSwitcherControl Member");
+void CDataSwitcherControl::DescribeFields(CMemberVisitor& visitor) {
   DescribeKeys(visitor, Keys);
   visitor.Member(u"Last Key Index", &LastKeyIndex);
-  visitor.Close();
-  CDataControl::DescribeMembers(visitor);
 }
 
 Result CDataSwitcherControl::ApplyControls(Time time) {

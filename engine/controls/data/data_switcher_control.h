@@ -22,8 +22,8 @@ class CDataSwitcherControl
   std::vector<CChannelKey> Keys;  // in the order of their times
   Personal<int32_t> LastKeyIndex;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;
   Result ApplyData() override { return QV_S_OK; }

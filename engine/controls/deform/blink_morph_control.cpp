@@ -11,9 +11,7 @@
 
 namespace QV {
 
-void CBlinkMorphControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
+void CBlinkMorphControl::TransferFields(Record& record) {
   record.Array(MorphOffset);
   record.Times(WeightTime, 1, 0);
   record.Array(WeightData);

@@ -25,7 +25,7 @@ class CBlinkMorphControl : public Stored<CBlinkMorphControl, CDataControl, "CBli
   std::vector<int32_t> DownGroupVertexIndexs;
   int32_t LastIndex = 0;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 

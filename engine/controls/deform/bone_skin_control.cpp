@@ -69,9 +69,7 @@ void DescribeSkinWeights(CMemberVisitor& visitor, SkinWeights& set) {
 
 }  // namespace
 
-void CBoneSkinControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
+void CBoneSkinControl::TransferFields(Record& record) {
   if (!record.Since(2, 1)) return ReadBoneTable(record);
   if (record.Since(2, 3)) {
     record.Array(BonePose);
@@ -168,8 +166,7 @@ Result CBoneSkinControl::ResolveOwnNames(NameFinder& finder) {
   return CDataControl::ResolveOwnNames(finder);
 }
 
-void CBoneSkinControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CBoneSkinControl Member");
+void CBoneSkinControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.Open(u"BoneInfo");
   for (uint32_t bone = 0; bone < ReferenceBone.size(); ++bone) {
     visitor.OpenElement(bone);
@@ -180,8 +177,6 @@ void CBoneSkinControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"SkinWeightSet");
   for (SkinWeights& set : SkinWeightSet) DescribeSkinWeights(visitor, set);
   visitor.Close();
-  visitor.Close();
-  CDataControl::DescribeMembers(visitor);
 }
 
 void CBoneSkinControl::DescribeBone(CMemberVisitor& visitor, size_t bone) {

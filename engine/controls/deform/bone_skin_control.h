@@ -21,9 +21,9 @@ class CBoneSkinControl : public Stored<CBoneSkinControl, CDataControl, "CBoneSki
   std::vector<CLink<CSpatial>> ReferenceBone;
   Unassigned<std::vector<CMatrix4>> BoneMatrix;  // of the last evaluation: from the positions into the world
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   bool HasContent() override { return !ReferenceBone.empty() || CDataControl::HasContent(); }
   Result PostLoad(const CLoadContext& context) override;
 

@@ -6,9 +6,7 @@
 
 namespace QV {
 
-void CConnectControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
+void CConnectControl::TransferFields(Record& record) {
   record.Link(ConnectData, record.Since(2, 1));
 }
 

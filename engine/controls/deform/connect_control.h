@@ -11,7 +11,7 @@ class CConnectControl : public Stored<CConnectControl, CDataControl, "CConnectCo
  public:
   CPointer<CConnectData> ConnectData;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
 
   Result ApplyControls(Time time) override;

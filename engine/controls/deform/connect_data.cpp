@@ -26,9 +26,7 @@ CVector3<float> GetCommonNormal(std::span<const CVector3<float>> normals, std::s
 
 }  // namespace
 
-void CConnectData::Transfer(Record& record) {
-  CTamor::Transfer(record);
-  record.Level(Info);
+void CConnectData::TransferFields(Record& record) {
   record.Link(Mesh0, record.Since(2, 1));
   record.Link(Mesh1, record.Since(2, 1));
   record.Array(XYZIDs0);
@@ -50,8 +48,7 @@ void CConnectData::ForEachPart(Parts& parts) {
   CountValues(parts, VALUES_PER_MOVED_VERTEX * indices);
 }
 
-void CConnectData::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CConnectData Member");
+void CConnectData::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"ConnectDirectly", &ConnectDirectly);
   visitor.ObjectMember(u"Mesh0", Mesh0);
   visitor.Member(u"XYZIDs0", &XYZIDs0);
@@ -61,8 +58,6 @@ void CConnectData::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"XYZIDs1", &XYZIDs1);
   visitor.TimeMember(u"TimeState1", TimeState1);
   DescribeValues(visitor, u"NormalIDs1", NormalIDs1);
-  visitor.Close();
-  CTamor::DescribeMembers(visitor);
 }
 
 Result CConnectData::ResolveOwnNames(NameFinder& finder) {

@@ -23,9 +23,9 @@ class CConnectData : public Stored<CConnectData, CTamor, "CConnectData", 2, 2> {
   Uncopied<Time, TIME_ENDLESS> TimeState0;  // at which a mesh waits for the other one
   Uncopied<Time, TIME_ENDLESS> TimeState1;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   bool HasContent() override { return Mesh0 || Mesh1 || CTamor::HasContent(); }
 
   // Welds the seam. QV_S_FALSE unless both meshes wait at this time, show their finest level of detail and

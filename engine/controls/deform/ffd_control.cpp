@@ -74,9 +74,7 @@ std::span<CVector2> CLatticeControl::PlacePoints() {
   return placed;
 }
 
-void CShapeFFDControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
+void CShapeFFDControl::TransferFields(Record& record) {
   TransferLattice(record);
 }
 
@@ -96,9 +94,7 @@ Result CShapeFFDControl::ApplyControls(Time) {
       *this, [&](CShapeInstance& shape) { return BendEdges(shape.InstanceEdges, VertexWeight, lattice); });
 }
 
-void CFFDControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
+void CFFDControl::TransferFields(Record& record) {
   TransferLattice(record);
 }
 

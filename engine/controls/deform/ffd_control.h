@@ -39,7 +39,7 @@ class CLatticeControl : public CDataControl {
 // and the anchor point of each curve.
 class CShapeFFDControl : public Stored<CShapeFFDControl, CLatticeControl, "CShapeFFDControl", 1, 0> {
  public:
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   Result UpdateControls(Time) override { return QV_S_OK; }
@@ -49,7 +49,7 @@ class CShapeFFDControl : public Stored<CShapeFFDControl, CLatticeControl, "CShap
 // Bends a flat mesh, which comes to lie in its X-Z plane.
 class CFFDControl : public Stored<CFFDControl, CLatticeControl, "CFFDControl", 1, 0> {
  public:
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   Result UpdateControls(Time time) override;

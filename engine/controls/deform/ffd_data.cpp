@@ -5,23 +5,18 @@
 
 namespace QV {
 
-void CFFDData::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
+void CFFDData::TransferFields(Record& record) {
   record.Value(Bounding);
   record.Value(LatticeWidth);
   record.Value(LatticeHeight);
   if (record.Since(1, 1)) record.Array(StoredPoints);
 }
 
-void CFFDData::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CFFDData Member");
+void CFFDData::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"LastIndex", &LastIndex);
   visitor.Member(u"Bounding", &Bounding);
   visitor.Member(u"Lattice Width", &LatticeWidth);
   visitor.Member(u"Lattice Height", &LatticeHeight);
-  visitor.Close();
-  CDataControl::DescribeMembers(visitor);
 }
 
 // The first chain alone, Active or not.

@@ -21,8 +21,8 @@ class CFFDData : public Stored<CFFDData, CDataControl, "CFFDData", 1, 1> {
   Personal<ControlPoints> CurrentPoints;  // of the last evaluation
   ControlPoints StoredPoints;             // without any, nothing is evaluated
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;
   Result ApplyData() override { return QV_S_FALSE; }

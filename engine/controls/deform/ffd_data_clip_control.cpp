@@ -1,20 +1,11 @@
 #include "engine/controls/deform/ffd_data_clip_control.h"
 
-#include "engine/core/member_visitor.h"
 #include "engine/core/record.h"
 
 namespace QV {
 
-void CFFDDataClipControl::Transfer(Record& record) {
-  CFFDDataControl::Transfer(record);
-  record.Level(Info);
+void CFFDDataClipControl::TransferFields(Record& record) {
   TransferClips(record);
-}
-
-void CFFDDataClipControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CFFDDataClipControl Member");
-  visitor.Close();
-  CClip::DescribeMembers(visitor);
 }
 
 Result CFFDDataClipControl::ApplyControls(Time time) {

@@ -9,8 +9,8 @@ namespace QV {
 class CFFDDataClipControl
     : public Stored<CFFDDataClipControl, CClip<CFFDDataControl>, "CFFDDataClipControl", 1, 1> {
  public:
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor&) override {}
 
   Result ApplyControls(Time time) override;
 

@@ -24,9 +24,7 @@ void CFFDDataControl::CFFDKey::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Close();
 }
 
-void CFFDDataControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
+void CFFDDataControl::TransferFields(Record& record) {
   record.Keys(ControlKeys);
 }
 

@@ -22,7 +22,7 @@ class CFFDDataControl : public Stored<CFFDDataControl, CDataControl, "CFFDDataCo
   int32_t LastIndex = 0;
   Personal<ControlPoints> CurrentPoints;  // of the last evaluation; none ahead of the first key
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 

@@ -8,9 +8,7 @@
 
 namespace QV {
 
-void CFFDDataLayerControl::Transfer(Record& record) {
-  CFFDDataControl::Transfer(record);
-  record.Level(Info);
+void CFFDDataLayerControl::TransferFields(Record& record) {
   record.Links(ChannelList);
   TransferTracks(record, ChannelWeights);
 }

@@ -14,7 +14,7 @@ class CFFDDataLayerControl
  public:
   using CWeightKey = CFFDLayerWeightKey;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;

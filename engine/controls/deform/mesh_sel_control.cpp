@@ -5,17 +5,12 @@
 
 namespace QV {
 
-void CMeshSelControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
+void CMeshSelControl::TransferFields(Record& record) {
   XYZSelBit.Transfer(record);
 }
 
-void CMeshSelControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CMeshSelControl Member");
+void CMeshSelControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"XYZSelBit", &XYZSelBit.Words);
-  visitor.Close();
-  CDataControl::DescribeMembers(visitor);
 }
 
 }  // namespace QV

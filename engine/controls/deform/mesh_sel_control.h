@@ -10,8 +10,8 @@ class CMeshSelControl : public Stored<CMeshSelControl, CDataControl, "CMeshSelCo
  public:
   CBitArray XYZSelBit;  // a bit for each position
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time) override { return QV_S_FALSE; }
   Result ApplyData() override { return QV_S_FALSE; }

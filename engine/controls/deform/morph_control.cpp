@@ -9,9 +9,7 @@
 
 namespace QV {
 
-void CMorphControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
+void CMorphControl::TransferFields(Record& record) {
   record.Array(MorphOffset);
   record.Array(WeightData);
   record.Times(WeightTime, 2, 2);
@@ -25,9 +23,8 @@ void CMorphControl::ForEachPart(Parts& parts) {
   CountValues(parts, VALUES_PER_VECTOR * MorphOffset.size());
 }
 
-void CMorphControl::DescribeMembers(CMemberVisitor& visitor) {
+void CMorphControl::DescribeFields(CMemberVisitor& visitor) {
   describedQuantity = static_cast<int32_t>(MorphOffset.size());
-  visitor.Open(u"CMorphControl Member");
   visitor.Member(u"LastIndex", &LastIndex);
   visitor.Member(u"Morph Quantity", &describedQuantity);
   visitor.Member(u"Morph Offset", &MorphOffset);
@@ -37,8 +34,6 @@ void CMorphControl::DescribeMembers(CMemberVisitor& visitor) {
     if (index < WeightData.size()) visitor.Member(u"WeightData", &WeightData[index]);
     visitor.Close();
   }
-  visitor.Close();
-  CDataControl::DescribeMembers(visitor);
 }
 
 Result CMorphControl::ApplyControls(Time time) {

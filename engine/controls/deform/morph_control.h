@@ -18,9 +18,9 @@ class CMorphControl : public Stored<CMorphControl, CDataControl, "CMorphControl"
   std::vector<Time> WeightTime;
   Personal<int32_t> LastIndex;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;
   Result ApplyData() override { return QV_S_OK; }

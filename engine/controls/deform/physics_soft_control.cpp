@@ -12,9 +12,7 @@
 
 namespace QV {
 
-void CPhysicsSoftControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
+void CPhysicsSoftControl::TransferFields(Record& record) {
   record.Value(RecordMode);
   record.Array(Times);
   record.List(LocalXYZ, 4, [&record](Frame& frame) { record.Array(frame); });
@@ -27,9 +25,8 @@ void CPhysicsSoftControl::ForEachPart(Parts& parts) {
   CountValues(parts, VALUES_PER_MOVED_VERTEX * std::max(GetLongestSize(LocalXYZ), XYZUpdate.size()));
 }
 
-void CPhysicsSoftControl::DescribeMembers(CMemberVisitor& visitor) {
+void CPhysicsSoftControl::DescribeFields(CMemberVisitor& visitor) {
   static constexpr std::array typeNames{u"UT_All", u"UT_ListOnly"};
-  visitor.Open(u"CPhysicsSoftControl Member");
   visitor.Member(u"Record Mode", &RecordMode);
   for (uint32_t index = 0; index < Times.size(); ++index) {
     visitor.OpenElement(index);
@@ -48,8 +45,6 @@ void CPhysicsSoftControl::DescribeMembers(CMemberVisitor& visitor) {
   }
   visitor.Close();
   visitor.Member(u"Last Index", &LastIndex);
-  visitor.Close();
-  CDataControl::DescribeMembers(visitor);
 }
 
 Result CPhysicsSoftControl::UpdateControls(Time) {

@@ -27,9 +27,9 @@ class CPhysicsSoftControl : public Stored<CPhysicsSoftControl, CDataControl, "CP
   EUpdateType UpdateType = EUpdateType::UT_All;
   Personal<int32_t> LastIndex;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   // What the evaluations from now on show, unless RecordMode is set. It is neither stored nor copied.
   void SetRealtimeLocalXYZ(std::span<const CVector3<float>> positions) {

@@ -19,9 +19,7 @@ void CMaterialAttributeControl::CMtrlTextureKey::DescribeMembers(CMemberVisitor&
   CTransitionKey::DescribeMembers(visitor);
 }
 
-void CMaterialAttributeControl::Transfer(Record& record) {
-  CMaterialDataControl::Transfer(record);
-  record.Level(Info);
+void CMaterialAttributeControl::TransferFields(Record& record) {
   if (record.Since(2, 2)) {
     record.Keys(LightKeys);
     record.Keys(SelfKeys);

@@ -58,7 +58,7 @@ class CMaterialAttributeControl
   uint32_t SelfLastIndex = 0;
   uint32_t TextLastIndex = 0;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;

@@ -26,9 +26,7 @@ void DescribeRows(CMemberVisitor& visitor, std::u16string_view heading, std::vec
 
 }  // namespace
 
-void CMaterialControl::Transfer(Record& record) {
-  CMaterialDataControl::Transfer(record);
-  record.Level(Info);
+void CMaterialControl::TransferFields(Record& record) {
   record.Array(LightTimes);
   for (auto* colors : {&Ambient, &Diffuse, &Specular}) record.Array(*colors);
   for (auto* values : {&Shininess, &ShineStrength, &SelfIllum}) record.Array(*values);
@@ -53,10 +51,9 @@ void CMaterialControl::ConvertOldValues(const Record& record) {
   }
 }
 
-void CMaterialControl::DescribeMembers(CMemberVisitor& visitor) {
+void CMaterialControl::DescribeFields(CMemberVisitor& visitor) {
   static constexpr std::array indexNames{u"DiffuseLastIndex", u"SpecularLastIndex", u"OpacityLastIndex",
                                          u"BumpLastIndex",    u"GlowLastIndex",     u"ReflectLastIndex"};
-  visitor.Open(u"CMaterialControl Member");
   DescribeValueLists(visitor);
   DescribeUvTracks(visitor);
   visitor.Member(u"LightLastIndex", &LightLastIndex);
@@ -64,8 +61,6 @@ void CMaterialControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"TextLastIndex", &TextLastIndex);
   for (size_t channel = 0; channel < UV_COUNT; ++channel)
     visitor.Member(indexNames[channel], &UvTracks[channel].LastIndex);
-  visitor.Close();
-  CMaterialDataControl::DescribeMembers(visitor);
 }
 
 void CMaterialControl::DescribeValueLists(CMemberVisitor& visitor) {

@@ -40,8 +40,8 @@ class CMaterialControl : public Stored<CMaterialControl, CMaterialDataControl, "
   uint32_t SelfLastIndex = 0;
   uint32_t TextLastIndex = 0;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time) override { return QV_E_NOTSUPPORTED; }
   Time GetEndTime() const override { return TIME_ZERO; }

@@ -1,17 +1,10 @@
 #include "engine/controls/material/material_data_control.h"
 
 #include "engine/core/member_visitor.h"
-#include "engine/core/record.h"
 
 namespace QV {
 
-void CMaterialDataControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
-}
-
-void CMaterialDataControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CMaterialDataControl Member");
+void CMaterialDataControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.ColorMember(u"AMBIENT", Values.Ambient);
   visitor.ColorMember(u"DIFFUSE", Values.Diffuse);
   visitor.ColorMember(u"SPECULAR", Values.Specular);
@@ -22,8 +15,6 @@ void CMaterialDataControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"OPFALL", &Values.Opfall);
   visitor.Member(u"SOFTTHRESH", &Values.SoftThresh);
   DescribeTextureWeights(visitor, Values.TextureWeight);
-  visitor.Close();
-  CDataControl::DescribeMembers(visitor);
 }
 
 void DescribeTextureWeights(CMemberVisitor& visitor, TextureWeights& weights) {

@@ -11,8 +11,8 @@ class CMaterialDataControl
     : public Stored<CMaterialDataControl, CValueControl<CMaterialValues, PassValues::ToCopies>,
                     "CMaterialDataControl", 2, 0> {
  public:
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record&) override {}
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   // Puts a material's own values where this control takes those, for want of keys.
   virtual void TakeOwnValues(CMaterialValues& values, const CMaterialValues& own) const { values = own; }

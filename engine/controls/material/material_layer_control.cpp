@@ -6,16 +6,13 @@
 
 namespace QV {
 
-void CMaterialLayerControl::Transfer(Record& record) {
-  CMaterialDataControl::Transfer(record);
-  record.Level(Info);
+void CMaterialLayerControl::TransferFields(Record& record) {
   record.List(ShareWeights, 4, [&record](std::vector<float>& weights) { record.Array(weights); });
   record.Links(ChannelList, record.Since(2, 1));
   record.Times(ShareTimes, 2, 2);
 }
 
-void CMaterialLayerControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CMaterialLayerControl Member");
+void CMaterialLayerControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"SharedLastIndex", &SharedLastIndex);
   for (uint32_t key = 0; key < ShareTimes.size(); ++key) {
     visitor.OpenElement(key);
@@ -23,8 +20,6 @@ void CMaterialLayerControl::DescribeMembers(CMemberVisitor& visitor) {
     if (key < ShareWeights.size()) visitor.Member(u"TransitionType", &ShareWeights[key]);
     visitor.Close();
   }
-  visitor.Close();
-  CMaterialDataControl::DescribeMembers(visitor);
 }
 
 float CMaterialLayerControl::GetShare(size_t key, size_t channel) const {

@@ -16,8 +16,8 @@ class CMaterialLayerControl
   std::vector<std::vector<float>> ShareWeights;  // for each time, by channel; one that is missing is 0
   uint32_t SharedLastIndex = 0;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;
   void KeepOwnValues(CStandardMaterial& material) override;

@@ -35,9 +35,7 @@ void CMaterialUVControl::CMtrlUvKey::DescribeMembers(CMemberVisitor& visitor) {
   CTransitionKey::DescribeMembers(visitor);
 }
 
-void CMaterialUVControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
+void CMaterialUVControl::TransferFields(Record& record) {
   if (!record.Since(2, 5)) return TransferColumns(record);
   for (Track& track : Tracks) record.Keys(track.Keys);
 }
@@ -70,18 +68,15 @@ void CMaterialUVControl::TransferColumns(Record& record) {
   }
 }
 
-void CMaterialUVControl::DescribeMembers(CMemberVisitor& visitor) {
+void CMaterialUVControl::DescribeFields(CMemberVisitor& visitor) {
   static constexpr const char16_t* names[][2] = {
       {u"DiffuseLastIndex", u"Diffuse Keys"}, {u"SpecularLastIndex", u"Specular Keys"},
       {u"OpacityLastIndex", u"Opacity Keys"}, {u"BumpLastIndex", u"Bump Keys"},
       {u"GlowLastStickyIndex", u"Glow Keys"}, {u"DiffuseBlendLastIndex", u"DiffuseBlend Keys"}};
-  visitor.Open(u"CMaterialUVControl Member");
   for (size_t i = 0; i < Tracks.size(); ++i) {
     visitor.Member(names[i][0], &Tracks[i].LastIndex);
     DescribeKeys(visitor, names[i][1], Tracks[i].Keys);
   }
-  visitor.Close();
-  CDataControl::DescribeMembers(visitor);
 }
 
 Result CMaterialUVControl::ApplyControls(Time time) {

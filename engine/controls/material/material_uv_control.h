@@ -31,8 +31,8 @@ class CMaterialUVControl : public Stored<CMaterialUVControl, CDataControl, "CMat
   std::array<Track, 6> Tracks{
       {{TT_Diffuse}, {TT_Specular}, {TT_Opacity}, {TT_Bump}, {TT_Glow}, {TT_DiffuseBlend}}};
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;
   Result ApplyData() override { return QV_S_FALSE; }

@@ -10,14 +10,7 @@
 
 namespace QV {
 
-void CUvwMapDataControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
-}
-
-void CUvwMapControl::Transfer(Record& record) {
-  CUvwMapDataControl::Transfer(record);
-  record.Level(Info);
+void CUvwMapControl::TransferFields(Record& record) {
   record.Array(UVWData);
   record.Times(UVWTime, 2, 3);
   if (record.Since(2, 2)) {
@@ -32,8 +25,7 @@ void CUvwMapControl::Transfer(Record& record) {
   for (Time& time : UVWTime) time = SubtractTimes(time, ToTime(Weight));  // it held the control's start
 }
 
-void CUvwMapControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CUvwMapControl Member");
+void CUvwMapControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"LastIndex", &LastIndex);
   for (uint32_t key = 0; key < UVWTime.size(); ++key) {
     visitor.OpenElement(key);
@@ -43,8 +35,6 @@ void CUvwMapControl::DescribeMembers(CMemberVisitor& visitor) {
       visitor.EnumMember(u"TransitionType", TransitionType[key], TRANSITION_NAMES);
     visitor.Close();
   }
-  visitor.Close();
-  CDataControl::DescribeMembers(visitor);
 }
 
 Result CUvwMapControl::ApplyControls(Time time) {
@@ -67,9 +57,7 @@ Result CUvwMapControl::ApplyControls(Time time) {
   return QV_S_OK;
 }
 
-void CUvwMapClipControl::Transfer(Record& record) {
-  CUvwMapDataControl::Transfer(record);
-  record.Level(Info);
+void CUvwMapClipControl::TransferFields(Record& record) {
   record.Links(ChannelList, record.Since(2, 2));
   if (record.Since(2, 5)) record.Keys(Clips);
   else if (record.Since(2, 1)) TransferClipRecords(record, Clips, 2, 5, !record.Since(2, 3));
@@ -77,11 +65,8 @@ void CUvwMapClipControl::Transfer(Record& record) {
   if (record.Since(2, 6)) TransferFlags(record);
 }
 
-void CUvwMapClipControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CUvwMapClipControl Member");
+void CUvwMapClipControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"LastIndex", &LastClip);
-  visitor.Close();
-  CClip::DescribeMembers(visitor);
 }
 
 Result CUvwMapClipControl::ApplyControls(Time time) {

@@ -11,7 +11,7 @@ namespace QV {
 // The base of the controls that animate the coordinates of a UVW map. They write them as they evaluate.
 class CUvwMapDataControl : public Stored<CUvwMapDataControl, CDataControl, "CUvwMapDataControl", 2, 0> {
  public:
-  void Transfer(Record& record) override;
+  void TransferFields(Record&) override {}
   Result ApplyData() override { return QV_S_FALSE; }
 };
 
@@ -24,8 +24,8 @@ class CUvwMapControl : public Stored<CUvwMapControl, CUvwMapDataControl, "CUvwMa
   std::vector<ETransitionType> TransitionType;  // for each time
   uint32_t LastIndex = 0;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;
   Time GetEndTime() const override { return GetLastKeyTime(UVWTime); }
@@ -35,8 +35,8 @@ class CUvwMapControl : public Stored<CUvwMapControl, CUvwMapDataControl, "CUvwMa
 class CUvwMapClipControl
     : public Stored<CUvwMapClipControl, CClip<CUvwMapDataControl>, "CUvwMapClipControl", 2, 6> {
  public:
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;
   Result UpdatePriority(Time time) override { return UpdateClipPriority(ScaleTime(time), 1); }

@@ -12,9 +12,7 @@ constexpr double MILLISECONDS_PER_DELAY = 10;
 
 }  // namespace
 
-void CAnmImageControl::Transfer(Record& record) {
-  CControl::Transfer(record);
-  record.Level(Info);
+void CAnmImageControl::TransferFields(Record& record) {
   record.Link(AnmImage, record.Since(2, 1));
 }
 
@@ -38,11 +36,8 @@ void CAnmImageControl::ForEachPart(Parts& parts) {
   parts.Owner(TargetImage);
 }
 
-void CAnmImageControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CAnmImageControl Member");
+void CAnmImageControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"LastIndex", &LastIndex);
-  visitor.Close();
-  CControl::DescribeMembers(visitor);
 }
 
 Time CAnmImageControl::SumDelays(size_t first) const {

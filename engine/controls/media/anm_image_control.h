@@ -13,9 +13,9 @@ class CAnmImageControl : public Stored<CAnmImageControl, CControl, "CAnmImageCon
   CLink<CImage> TargetImage;  // where there is one, it is stored and described in the place of Object
   uint32_t LastIndex = 0;     // the frame that was drawn last
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   // QV_S_FALSE where there is no frame to draw.
   Result ApplyControls(Time time) override;

@@ -6,9 +6,7 @@
 
 namespace QV {
 
-void CBooleanControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
+void CBooleanControl::TransferFields(Record& record) {
   if (!record.Since(2, 1)) return record.Fail(QV_E_VERSION);
   if (record.Since(2, 4)) {
     record.Keys(Keys);
@@ -20,8 +18,7 @@ void CBooleanControl::Transfer(Record& record) {
   if (record.Since(2, 3)) record.Value(ReferenceParent);
 }
 
-void CBooleanControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CBooleanControl Member");
+void CBooleanControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"LastIndex", &LastIndex);
   visitor.Member(u"ReferenceParent", &ReferenceParent);
   for (uint32_t index = 0; index < Keys.size(); ++index) {
@@ -30,8 +27,6 @@ void CBooleanControl::DescribeMembers(CMemberVisitor& visitor) {
     visitor.Member(u"ActiveKeys", &Keys[index].Boolean);
     visitor.Close();
   }
-  visitor.Close();
-  CDataControl::DescribeMembers(visitor);
 }
 
 Result CBooleanControl::ApplyControls(Time time) {

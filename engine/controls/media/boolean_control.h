@@ -20,8 +20,8 @@ class CBooleanControl : public Stored<CBooleanControl, CDataControl, "CBooleanCo
   bool ReferenceParent = false;  // the object is on only while its parent is
   mutable uint32_t LastIndex = 0;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;
   Result ApplyData() override { return QV_S_FALSE; }

@@ -19,21 +19,13 @@ void CCameraValues::WriteTo(CCamera& camera) const {
   camera.FrustumFov = FrustumFov;
 }
 
-void CCameraDataControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
-}
-
-void CCameraDataControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CCameraDataControl Member");
+void CCameraDataControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"EyeUpRotData", &Values.EyeUpRotData);
   visitor.Member(u"FocalDistance", &Values.FocalDistance);
   visitor.Member(u"FocalRange", &Values.FocalRange);
   visitor.Member(u"Blurness", &Values.Blurness);
   visitor.EnumMember(u"DofEffect", Values.DofEffect, DOF_EFFECT_NAMES);
   visitor.Member(u"FrustumFov", &Values.FrustumFov);
-  visitor.Close();
-  CDataControl::DescribeMembers(visitor);
 }
 
 void CCameraControl::CDofKey::Transfer(Record& record) {
@@ -54,9 +46,7 @@ void CCameraControl::CDofKey::DescribeMembers(CMemberVisitor& visitor) {
   CTransitionKey::DescribeMembers(visitor);
 }
 
-void CCameraControl::Transfer(Record& record) {
-  CCameraDataControl::Transfer(record);
-  record.Level(Info);
+void CCameraControl::TransferFields(Record& record) {
   if (!record.Since(2, 2)) return TransferColumns(record);
   if (!record.Since(2, 4)) return TransferRecords(record);
   record.Keys(DofKeys);

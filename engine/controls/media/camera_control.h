@@ -32,8 +32,8 @@ class CCameraDataControl
     : public Stored<CCameraDataControl, CValueControl<CCameraValues, PassValues::ByAssignment>,
                     "CCameraDataControl", 2, 0> {
  public:
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record&) override {}
+  void DescribeFields(CMemberVisitor& visitor) override;
 };
 
 // Takes a camera's depth of field, field of view and view volume from key to key; what has no keys stays as
@@ -78,7 +78,7 @@ class CCameraControl : public Stored<CCameraControl, CCameraDataControl, "CCamer
   uint32_t LastFovIndex = 0;
   uint32_t LastViewVolIndex = 0;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;

@@ -33,9 +33,7 @@ void TransferEnvironmentKeys(Record& record, std::vector<Key>& keys, size_t byte
 
 }  // namespace
 
-void CImageLightControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
+void CImageLightControl::TransferFields(Record& record) {
   TransferEnvironmentKeys(record, Keys, 5);
 }
 
@@ -56,18 +54,13 @@ Result CImageLightControl::ApplyControls(Time time) {
   return QV_S_OK;
 }
 
-void CHDRControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
+void CHDRControl::TransferFields(Record& record) {
   TransferEnvironmentKeys(record, Keys, 30);
 }
 
-void CHDRControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CHDRControl Member");
+void CHDRControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"LastIndex", &LastIndex);
   DescribeKeys(visitor, u"CHdrKey", Keys);
-  visitor.Close();
-  CDataControl::DescribeMembers(visitor);
 }
 
 Result CHDRControl::ApplyControls(Time time) {

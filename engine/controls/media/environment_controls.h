@@ -24,7 +24,7 @@ class CImageLightControl : public Stored<CImageLightControl, CDataControl, "CIma
   std::vector<CIblKey> Keys;  // in the order of their times
   uint32_t LastIndex = 0;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;
@@ -62,8 +62,8 @@ class CHDRControl : public Stored<CHDRControl, CDataControl, "CHDRControl", 1, 1
   std::vector<CHdrKey> Keys;  // in the order of their times
   uint32_t LastIndex = 0;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;
   Result ApplyData() override { return QV_S_FALSE; }

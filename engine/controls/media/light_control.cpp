@@ -10,17 +10,9 @@ void CLightValues::WriteTo(CLight& light) const {
   light.Multiplier = Multiplier;
 }
 
-void CLightDataControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
-}
-
-void CLightDataControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CLightDataControl Member");
+void CLightDataControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.ColorMember(u"RgbData", Values.Rgb);
   visitor.Member(u"Multiplier", &Values.Multiplier);
-  visitor.Close();
-  CDataControl::DescribeMembers(visitor);
 }
 
 struct CLightControl::CColorKey_V23
@@ -36,9 +28,7 @@ struct CLightControl::CColorKey_V23
   }
 };
 
-void CLightControl::Transfer(Record& record) {
-  CLightDataControl::Transfer(record);
-  record.Level(Info);
+void CLightControl::TransferFields(Record& record) {
   if (!record.Since(2, 3)) return TransferColumns(record);
   if (!record.Since(2, 4)) return ReadJointKeys(record);
   record.Keys(ColorKeys);
@@ -74,14 +64,11 @@ void CLightControl::TransferColumns(Record& record) {
   for (CColorKey& key : ColorKeys) key.Time = SubtractTimes(key.Time, ToTime(Weight));  // it held the start
 }
 
-void CLightControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CLightControl Member");
+void CLightControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"ColorLastIndex", &ColorLastIndex);
   DescribeKeys(visitor, u"Color Keys", ColorKeys);
   visitor.Member(u"MultiplierLastIndex", &MultiplierLastIndex);
   DescribeKeys(visitor, u"Multiplier Keys", MultiplierKeys);
-  visitor.Close();
-  CLightDataControl::DescribeMembers(visitor);
 }
 
 Result CLightControl::ApplyControls(Time time) {

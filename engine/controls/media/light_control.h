@@ -24,8 +24,8 @@ struct CLightValues {
 class CLightDataControl
     : public Stored<CLightDataControl, CValueControl<CLightValues>, "CLightDataControl", 2, 0> {
  public:
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record&) override {}
+  void DescribeFields(CMemberVisitor& visitor) override;
 };
 
 // Takes the colour and the multiplier of any light from key to key. What has no keys stays as the light has
@@ -49,8 +49,8 @@ class CLightControl : public Stored<CLightControl, CLightDataControl, "CLightCon
   uint32_t ColorLastIndex = 0;
   uint32_t MultiplierLastIndex = 0;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;
   Time GetEndTime() const override { return GetLatestKeyTime(ColorKeys, MultiplierKeys); }

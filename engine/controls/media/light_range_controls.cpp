@@ -16,9 +16,7 @@ void TransferRanges(const Record& record, KeyColumns<Key>& columns) {
 
 }  // namespace
 
-void CPointLightControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
+void CPointLightControl::TransferFields(Record& record) {
   if (record.Since(2, 3)) record.Keys(Keys);
   else TransferColumns(record);
   if (!record.Upgrades(Info)) return;
@@ -40,13 +38,10 @@ void CPointLightControl::TransferColumns(Record& record) {
   });
 }
 
-void CPointLightControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CPointLightControl Member");
+void CPointLightControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"LastIndex", &LastIndex);
   visitor.Member(u"Range", &Values.Range);
   DescribeKeys(visitor, Keys);
-  visitor.Close();
-  CDataControl::DescribeMembers(visitor);
 }
 
 Result CPointLightControl::ApplyControls(Time time) {
@@ -76,9 +71,7 @@ void CSpotLightValues::WriteTo(CSpotLight& light) const {
   light.Theta = FalloffPhiTheta.z;
 }
 
-void CSpotLightControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
+void CSpotLightControl::TransferFields(Record& record) {
   if (record.Since(2, 3)) return record.Keys(Keys);
   KeyColumns columns(record, Keys);
   columns.Times(2, 3);
@@ -87,14 +80,11 @@ void CSpotLightControl::Transfer(Record& record) {
   if (record.Since(2, 2)) columns.Value(&CSpotLightKey::TransitionType);
 }
 
-void CSpotLightControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CSpotLightControl Member");
+void CSpotLightControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"LastIndex", &LastIndex);
   visitor.Member(u"Range", &Values.Range);
   visitor.Member(u"FalloffPhiTheta", &Values.FalloffPhiTheta);
   DescribeKeys(visitor, Keys);
-  visitor.Close();
-  CDataControl::DescribeMembers(visitor);
 }
 
 Result CSpotLightControl::ApplyControls(Time time) {

@@ -33,8 +33,8 @@ class CPointLightControl
   std::vector<CRangeKey> Keys;  // in the order of their times
   uint32_t LastIndex = 0;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;
   Time GetEndTime() const override { return GetLastKeyTime(Keys); }
@@ -77,8 +77,8 @@ class CSpotLightControl
   std::vector<CSpotLightKey> Keys;  // in the order of their times
   uint32_t LastIndex = 0;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;
   Time GetEndTime() const override { return GetLastKeyTime(Keys); }

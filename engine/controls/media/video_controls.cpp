@@ -71,18 +71,13 @@ void CVideoTrackControl::CTrackVolumeKey::DescribeMembers(CMemberVisitor& visito
   CTransitionKey::DescribeMembers(visitor);
 }
 
-void CVideoTrackControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
+void CVideoTrackControl::TransferFields(Record& record) {
   TransferVideoKeys(record, ClipKeys, &CVideoClipKey::VideoID, VolumeKeys);
 }
 
-void CVideoTrackControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CVideoTrackControl Member");
+void CVideoTrackControl::DescribeFields(CMemberVisitor& visitor) {
   DescribeKeyGroup(visitor, u"Video State Key", u"LastIndex", LastClipIndex, ClipKeys);
   DescribeKeyGroup(visitor, u"Volume Key", u"LastIndex", LastVolumeIndex, VolumeKeys);
-  visitor.Close();
-  CDataControl::DescribeMembers(visitor);
 }
 
 Result CVideoTrackControl::ApplyControls(Time time) {
@@ -129,18 +124,13 @@ void CVideoControl::CVideoStateKey::DescribeMembers(CMemberVisitor& visitor) {
   visitor.EnumMember(u"PlayStates", PlayState, std::span(PLAY_STATE_NAMES).first(3));
 }
 
-void CVideoControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
+void CVideoControl::TransferFields(Record& record) {
   TransferVideoKeys(record, StateKeys, &CVideoStateKey::PlayState, VolumeKeys);
 }
 
-void CVideoControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CVideoControl Member");
+void CVideoControl::DescribeFields(CMemberVisitor& visitor) {
   DescribeKeyGroup(visitor, u"PlayState", u"LastIndex", LastStateIndex, StateKeys);
   DescribeKeyGroup(visitor, u"Volume", u"LastIndex", LastVolumeIndex, VolumeKeys);
-  visitor.Close();
-  CDataControl::DescribeMembers(visitor);
 }
 
 Result CVideoControl::ApplyControls(Time time) {

@@ -34,8 +34,8 @@ class CVideoTrackControl : public Stored<CVideoTrackControl, CDataControl, "CVid
   uint32_t LastClipIndex = 0;
   uint32_t LastVolumeIndex = 0;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;
   Result ApplyData() override { return QV_S_FALSE; }
@@ -66,8 +66,8 @@ class CVideoControl : public Stored<CVideoControl, CDataControl, "CVideoControl"
   uint32_t LastStateIndex = 0;
   uint32_t LastVolumeIndex = 0;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;
   Result ApplyData() override { return QV_S_FALSE; }

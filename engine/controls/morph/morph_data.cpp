@@ -86,9 +86,7 @@ struct RunAdder {
 
 }  // namespace
 
-void CMorphData::Transfer(Record& record) {
-  CCustomData::Transfer(record);
-  record.Level(Info);
+void CMorphData::TransferFields(Record& record) {
   DeltaVertices.Transfer(record);
   if (record.Since(1, 1) && !record.Since(1, 4)) record.Skip<int32_t>();
   if (record.Since(1, 2)) {
@@ -105,11 +103,8 @@ Result CMorphData::CheckRuns() const {
   return CountVertices(IndexRuns) > DeltaVertices.size() ? QV_E_STREAM : QV_S_OK;
 }
 
-void CMorphData::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CMorphData Member");
+void CMorphData::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"Vertex Quantity", &VertexQuantity);
-  visitor.Close();
-  CCustomData::DescribeMembers(visitor);
 }
 
 Result CMorphData::AssignTo(CBase* target, ReleaseList& released) {

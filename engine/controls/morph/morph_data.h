@@ -24,8 +24,8 @@ class CMorphData : public Stored<CMorphData, CCustomData, "CMorphData", 1, 4> {
   CMmfBuffer<CIndexData> IndexRuns;
   uint32_t VertexQuantity = 0;  // of the mesh that it was made for
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   Result PrepareSave(CProgress*) override { return CheckRuns(); }
 
   // Hands the deltas and runs over, as list controls do their channels: this record is left without any.

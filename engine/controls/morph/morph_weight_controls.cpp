@@ -9,9 +9,7 @@
 
 namespace QV {
 
-void CMorphWeightBaseControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
+void CMorphWeightBaseControl::TransferFields(Record& record) {
   record.Array(MorphOffset);
 }
 
@@ -22,11 +20,8 @@ void CMorphWeightBaseControl::ForEachPart(Parts& parts) {
     CountValues(parts, morpher->Weights.size() + morpher->Constraints.size());
 }
 
-void CMorphWeightBaseControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CMorphWeightBaseControl Member");
+void CMorphWeightBaseControl::DescribeFields(CMemberVisitor& visitor) {
   DescribeValues(visitor, u"Morph Offset", MorphOffset);
-  visitor.Close();
-  CDataControl::DescribeMembers(visitor);
 }
 
 Result CMorphWeightBaseControl::ApplyData() {
@@ -45,9 +40,7 @@ size_t CMorphWeightBaseControl::MostWeights() const {
                   morpher ? std::min(morpher->Weights.size(), morpher->ChannelMorphData.size()) : 0);
 }
 
-void CMorphWeightKeyControl::Transfer(Record& record) {
-  CMorphWeightBaseControl::Transfer(record);
-  record.Level(Info);
+void CMorphWeightKeyControl::TransferFields(Record& record) {
   TransferTracks(record, WeightKeys);
 }
 
@@ -56,13 +49,10 @@ void CMorphWeightKeyControl::ForEachPart(Parts& parts) {
   parts.Work(WeightKeys.size());
 }
 
-void CMorphWeightKeyControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CMorphWeightKeyControl Member");
+void CMorphWeightKeyControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.Open(u"Weight Keys");
   DescribeTracks(visitor, WeightKeys);
   visitor.Close();
-  visitor.Close();
-  CMorphWeightBaseControl::DescribeMembers(visitor);
 }
 
 Result CMorphWeightKeyControl::ApplyControls(Time time) {
@@ -81,9 +71,7 @@ Time CMorphWeightKeyControl::GetEndTime() const {
   return GetLatestTrackTime(WeightKeys);
 }
 
-void CMorphWeightLayerControl::Transfer(Record& record) {
-  CMorphWeightBaseControl::Transfer(record);
-  record.Level(Info);
+void CMorphWeightLayerControl::TransferFields(Record& record) {
   record.Links(ChannelList);
   if (record.Since(1, 2)) record.Array(BeginChannel);
   if (record.Since(1, 3)) record.Array(ChannelWeights);
@@ -95,12 +83,9 @@ void CMorphWeightLayerControl::ForEachPart(Parts& parts) {
   parts.Work(ChannelList.size() * StepsForWeights());
 }
 
-void CMorphWeightLayerControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CMorphWeightLayerControl Member");
+void CMorphWeightLayerControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"BeginChannel", &BeginChannel);
   visitor.Member(u"ChannelWeights", &ChannelWeights);
-  visitor.Close();
-  CMorphWeightBaseControl::DescribeMembers(visitor);
 }
 
 // At version 1.00 the channels may be stored without their target.
@@ -140,9 +125,7 @@ void CMorphWeightLayerControl::AddWeightsOf(size_t index) {
   for (const float weight : ChannelList[index]->MorphOffset) MorphOffset[place++] += factor * weight;
 }
 
-void CMorphWeightClipControl::Transfer(Record& record) {
-  CMorphWeightBaseControl::Transfer(record);
-  record.Level(Info);
+void CMorphWeightClipControl::TransferFields(Record& record) {
   TransferClips(record);
 }
 
@@ -150,12 +133,6 @@ void CMorphWeightClipControl::ForEachPart(Parts& parts) {
   CClip::ForEachPart(parts);
   constexpr size_t blendedClips = 2;
   parts.Work(blendedClips * StepsForWeights() + Clips.size());
-}
-
-void CMorphWeightClipControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CMorphWeightClipControl Member");
-  visitor.Close();
-  CClip::DescribeMembers(visitor);
 }
 
 Result CMorphWeightClipControl::ApplyControls(Time time) {

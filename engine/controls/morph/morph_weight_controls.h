@@ -16,9 +16,9 @@ class CMorphWeightBaseControl
  public:
   std::vector<float> MorphOffset;  // evaluated: the weight of each morph channel
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result ApplyData() override;
 
@@ -40,9 +40,9 @@ class CMorphWeightKeyControl
 
   KeyTracks<CWeightKey> WeightKeys;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;
   Time GetEndTime() const override;
@@ -58,9 +58,9 @@ class CMorphWeightLayerControl : public Stored<CMorphWeightLayerControl, CLayer<
   std::vector<uint32_t> BeginChannel;  // where each channel's first weight goes; 0 where the list ends early
   std::vector<float> ChannelWeights;   // what each channel's weights are scaled by; 1 likewise
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   bool HasContent() override { return !ChannelList.empty() || CLayer::HasContent(); }
   Result PostLoad(const CLoadContext& context) override;
 
@@ -81,9 +81,9 @@ class CMorphWeightClipControl
     : public Stored<CMorphWeightClipControl, CClip<CMorphWeightBaseControl, ClipSearch::ByStart>,
                     "CMorphWeightClipControl", 1, 1> {
  public:
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor&) override {}
   bool HasContent() override { return !ChannelList.empty() || CClip::HasContent(); }
 
   Result ApplyControls(Time time) override;

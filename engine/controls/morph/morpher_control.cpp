@@ -24,9 +24,7 @@ void CMorpherControl::CConstraintData::DescribeMembers(CMemberVisitor& visitor) 
   visitor.Member(u"Maximum", &Maximum);
 }
 
-void CMorpherControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
+void CMorpherControl::TransferFields(Record& record) {
   if (!record.Since(1, 1)) record.Skip<ObjectID>();
   record.Links(OwnedObjects);
   record.Links(ChannelMorphData);
@@ -47,13 +45,10 @@ void CMorpherControl::ForEachPart(Parts& parts) {
   CountValues(parts, values);
 }
 
-void CMorpherControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CMorpherControl Member");
+void CMorpherControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"Weight", &Weights);
   visitor.Member(u"Quantity", &Quantity);
   DescribeKeys(visitor, u"Constraints", Constraints);
-  visitor.Close();
-  CDataControl::DescribeMembers(visitor);
 }
 
 bool CMorpherControl::HasContent() {

@@ -33,9 +33,9 @@ class CMorpherControl : public Stored<CMorpherControl, CDataControl, "CMorpherCo
   std::vector<CPointer<CBase>> OwnedObjects;
   std::vector<CPointer<CMorphData>> ChannelMorphData;  // null for a channel that does nothing
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   bool HasContent() override;
 
   // A channel gets 0 where there is no weight or no morph data for it. Then the constraints act, in order.

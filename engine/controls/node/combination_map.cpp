@@ -18,9 +18,7 @@ void ChannelCombination::Transfer(Record& record) {
   if (record.Reading()) *this = ChannelCombination(std::move(pairs));
 }
 
-void CLayerDataMap::Transfer(Record& record) {
-  CBase::Transfer(record);
-  record.Level(Info);
+void CLayerDataMap::TransferFields(Record& record) {
   TransferCombinations(record, Entries);
 }
 
@@ -29,9 +27,7 @@ void CLayerDataMap::ForEachPart(Parts& parts) {
   CountValues(parts, GetLongestSize(std::views::values(Entries)));
 }
 
-void CPatchDataMap::Transfer(Record& record) {
-  CBase::Transfer(record);
-  record.Level(Info);
+void CPatchDataMap::TransferFields(Record& record) {
   TransferCombinations(record, Entries);
 }
 

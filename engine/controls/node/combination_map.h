@@ -80,7 +80,7 @@ class CLayerDataMap : public Stored<CLayerDataMap, CBase, "CLayerDataMap", 1, 0>
  public:
   CombinationLayerMap Entries;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
 };
 
@@ -88,7 +88,7 @@ class CPatchDataMap : public Stored<CPatchDataMap, CBase, "CPatchDataMap", 1, 0>
  public:
   CombinationPatchMap Entries;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
 };
 
 }  // namespace QV

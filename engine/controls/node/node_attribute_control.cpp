@@ -7,9 +7,7 @@
 
 namespace QV {
 
-void CNodeAttributeControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
+void CNodeAttributeControl::TransferFields(Record& record) {
   if (record.Since(1, 1)) return record.Keys(Keys);
 
   KeyColumns columns(record, Keys);

@@ -21,7 +21,7 @@ class CNodeAttributeControl
   Unassigned<uint32_t> LastIndex = 0;
   float Opacity = 1;  // as evaluated
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;

@@ -4,15 +4,11 @@
 
 namespace QV {
 
-void CNodeLayerChannelClipControl::Transfer(Record& record) {
-  CNodeLayerChannelKeyControl::Transfer(record);
-  record.Level(Info);
+void CNodeLayerChannelClipControl::TransferFields(Record& record) {
   TransferClips(record);
 }
 
-void CNodePatchChannelClipControl::Transfer(Record& record) {
-  CNodePatchChannelKeyControl::Transfer(record);
-  record.Level(Info);
+void CNodePatchChannelClipControl::TransferFields(Record& record) {
   TransferClips(record);
 }
 

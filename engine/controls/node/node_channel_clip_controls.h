@@ -26,7 +26,7 @@ class CNodeLayerChannelClipControl
     : public Stored<CNodeLayerChannelClipControl, CChannelClip<CNodeLayerChannelKeyControl>,
                     "CNodeLayerChannelClipControl", 1, 1> {
  public:
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
 };
 
 // Clips of the controls that look up patches.
@@ -34,7 +34,7 @@ class CNodePatchChannelClipControl
     : public Stored<CNodePatchChannelClipControl, CChannelClip<CNodePatchChannelKeyControl>,
                     "CNodePatchChannelClipControl", 1, 1> {
  public:
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
 
   // That of its own channels, whatever clips it has.
   Time GetEndTime() const override { return CNodePatchChannelKeyControl::GetEndTime(); }

@@ -9,9 +9,7 @@
 
 namespace QV {
 
-void CNodeChannelKeyBaseControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
+void CNodeChannelKeyBaseControl::TransferFields(Record& record) {
   TransferTracks(record, Channels);
   if (record.Reading()) LastIndex.resize(Channels.size());
 }
@@ -23,17 +21,14 @@ void CNodeChannelKeyBaseControl::ForEachPart(Parts& parts) {
   parts.Work(Channels.size());
 }
 
-void CNodeChannelKeyBaseControl::DescribeMembers(CMemberVisitor& visitor) {
+void CNodeChannelKeyBaseControl::DescribeFields(CMemberVisitor& visitor) {
   LastIndex.resize(Channels.size());
-  visitor.Open(u"CNodeChannelKeyBaseControl Member");
   for (uint32_t channel = 0; channel < Channels.size(); ++channel) {
     visitor.OpenElement(channel);
     visitor.Member(u"LastIndex", &LastIndex[channel]);
     DescribeKeys(visitor, Channels[channel]);
     visitor.Close();
   }
-  visitor.Close();
-  CDataControl::DescribeMembers(visitor);
 }
 
 Result CNodeChannelKeyBaseControl::ApplyControls(Time time) {
@@ -74,9 +69,7 @@ Result ShowMappedLayers(const CombinationLayerMap& map, const ChannelCombination
   return result;
 }
 
-void CNodeLayerChannelKeyControl::Transfer(Record& record) {
-  CNodeChannelKeyBaseControl::Transfer(record);
-  record.Level(Info);
+void CNodeLayerChannelKeyControl::TransferFields(Record& record) {
   record.Link(DataMap);
 }
 
@@ -91,9 +84,7 @@ Result CNodeLayerChannelKeyControl::FindMappedLayers(const ChannelCombination& c
   return DataMap ? FindMapped(DataMap->Entries, combination, layers) : QV_S_FALSE;
 }
 
-void CNodePatchChannelKeyControl::Transfer(Record& record) {
-  CNodeChannelKeyBaseControl::Transfer(record);
-  record.Level(Info);
+void CNodePatchChannelKeyControl::TransferFields(Record& record) {
   record.Link(DataMap);
 }
 

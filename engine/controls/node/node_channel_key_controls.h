@@ -29,9 +29,9 @@ class CNodeChannelKeyBaseControl
   KeyTracks<CDataKey> Channels;     // a clone has them, a plain copy doesn't
   std::vector<uint32_t> LastIndex;  // of the key that was found last in each
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;
   Result ApplyData() override { return QV_S_FALSE; }
@@ -66,7 +66,7 @@ Result ShowMappedLayers(const CombinationLayerMap& map, const ChannelCombination
 class CNodeLayerChannelKeyControl : public Stored<CNodeLayerChannelKeyControl, CMappedChannels<CLayerDataMap>,
                                                   "CNodeLayerChannelKeyControl", 1, 0> {
  public:
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   Result ApplyControls(Time time) override;
 
   Result FindMappedLayers(const ChannelCombination& combination, std::vector<int32_t>& layers) const;
@@ -76,7 +76,7 @@ class CNodeLayerChannelKeyControl : public Stored<CNodeLayerChannelKeyControl, C
 class CNodePatchChannelKeyControl : public Stored<CNodePatchChannelKeyControl, CMappedChannels<CPatchDataMap>,
                                                   "CNodePatchChannelKeyControl", 1, 0> {
  public:
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   Result ApplyControls(Time time) override;
 
   Result FindMappedPatches(const ChannelCombination& combination, std::vector<PatchPair>& patches) const;

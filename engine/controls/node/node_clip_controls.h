@@ -9,8 +9,8 @@ namespace QV {
 class CNodePatchClipControl
     : public Stored<CNodePatchClipControl, CDataClipControl, "CNodePatchClipControl", 1, 0> {
  public:
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record&) override {}
+  void DescribeFields(CMemberVisitor&) override {}
   Result ApplyControls(Time time) override;
 };
 
@@ -18,8 +18,8 @@ class CNodePatchClipControl
 class CNodeLayerClipControl
     : public Stored<CNodeLayerClipControl, CDataClipControl, "CNodeLayerClipControl", 1, 0> {
  public:
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record&) override {}
+  void DescribeFields(CMemberVisitor&) override {}
   Result ApplyControls(Time time) override;
 };
 
@@ -27,8 +27,8 @@ class CNodeLayerClipControl
 class CNodeSelDataClipControl
     : public Stored<CNodeSelDataClipControl, CDataClipControl, "CNodeSelDataClipControl", 1, 0> {
  public:
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record&) override {}
+  void DescribeFields(CMemberVisitor&) override {}
   Result ApplyControls(Time time) override;
 };
 

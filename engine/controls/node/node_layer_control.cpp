@@ -24,9 +24,7 @@ void CNodeLayerKey::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"Relative Layer", &RelativeLayer);
 }
 
-void CNodeLayerControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
+void CNodeLayerControl::TransferFields(Record& record) {
   if (record.Since(1, 1)) return record.Keys(Keys);
 
   KeyColumns columns(record, Keys);

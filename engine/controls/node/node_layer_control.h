@@ -22,7 +22,7 @@ class CNodeLayerControl
  public:
   using CLayerKey = CNodeLayerKey;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 

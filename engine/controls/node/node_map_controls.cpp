@@ -9,9 +9,7 @@
 
 namespace QV {
 
-void CNodeMapKeyControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
+void CNodeMapKeyControl::TransferFields(Record& record) {
   record.Keys(Keys);
 }
 
@@ -28,9 +26,7 @@ Result CNodeMapKeyControl::ApplyControls(Time time) {
   return QV_S_OK;
 }
 
-void CNodeMapBaseControl::Transfer(Record& record) {
-  CNodeMapKeyControl::Transfer(record);
-  record.Level(Info);
+void CNodeMapBaseControl::TransferFields(Record& record) {
   record.Links(ChannelList);
 }
 
@@ -47,9 +43,7 @@ Result CNodeMapBaseControl::CombineChannels(Time time, ChannelCombination& combi
   return QV_S_OK;
 }
 
-void CNodeLayerMapControl::Transfer(Record& record) {
-  CNodeMapBaseControl::Transfer(record);
-  record.Level(Info);
+void CNodeLayerMapControl::TransferFields(Record& record) {
   TransferCombinations(record, Entries);
 }
 
@@ -65,9 +59,7 @@ Result CNodeLayerMapControl::ApplyControls(Time time) {
   return ShowMappedLayers(Entries, combination, CurrentLayers, *this);
 }
 
-void CNodePatchObjMapControl::Transfer(Record& record) {
-  CNodeMapBaseControl::Transfer(record);
-  record.Level(Info);
+void CNodePatchObjMapControl::TransferFields(Record& record) {
   TransferCombinations(record, Entries);
 }
 

@@ -21,7 +21,7 @@ class CNodeMapKeyControl
 
   Personal<SpriteAngle> CurrentValue;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
   Result ApplyControls(Time time) override;
 };
@@ -31,7 +31,7 @@ class CNodeMapKeyControl
 class CNodeMapBaseControl
     : public Stored<CNodeMapBaseControl, CLayer<CNodeMapKeyControl>, "CNodeMapBaseControl", 1, 0> {
  public:
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   Result ApplyControls(Time) override { return Active && !ChannelList.empty() ? QV_S_OK : QV_S_FALSE; }
 
  protected:
@@ -47,7 +47,7 @@ class CNodeLayerMapControl
   CombinationLayerMap Entries;
   std::vector<int32_t> CurrentLayers;  // empty after a combination that is not mapped
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
   Result ApplyControls(Time time) override;
 
@@ -63,7 +63,7 @@ class CNodePatchObjMapControl
   CombinationPatchMap Entries;
   std::vector<PatchPair> CurrentPatchPairs;  // empty after a combination that is not mapped
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
   Result ApplyControls(Time time) override;
 

@@ -45,9 +45,7 @@ void CNodeMaskKey::DescribeMembers(CMemberVisitor& visitor) {
   for (uint32_t& mask : Masks) visitor.Member(u"Mask", &mask);
 }
 
-void CNodeMaskControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
+void CNodeMaskControl::TransferFields(Record& record) {
   record.Keys(Keys);
 }
 
@@ -79,16 +77,8 @@ void CNodeMaskControl::ClearMasks() {
   RtMaskPriorities.clear();
 }
 
-void CNodeMaskClipControl::Transfer(Record& record) {
-  CNodeMaskControl::Transfer(record);
-  record.Level(Info);
+void CNodeMaskClipControl::TransferFields(Record& record) {
   TransferClips(record);
-}
-
-void CNodeMaskClipControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CNodeMaskClipControl Member");
-  visitor.Close();
-  CClip::DescribeMembers(visitor);
 }
 
 Result CNodeMaskClipControl::ApplyControls(Time time) {
@@ -108,9 +98,7 @@ Result CNodeMaskClipControl::ApplyControls(Time time) {
   return QV_S_OK;
 }
 
-void CNodeMaskLayerControl::Transfer(Record& record) {
-  CNodeMaskControl::Transfer(record);
-  record.Level(Info);
+void CNodeMaskLayerControl::TransferFields(Record& record) {
   record.Links(ChannelList);
   TransferTracks(record, ChannelWeights);
 }

@@ -28,7 +28,7 @@ class CNodeMaskControl
   Personal<std::vector<uint32_t>> RtMasks;
   Personal<std::vector<std::pair<int32_t, uint32_t>>> RtMaskPriorities;  // with the priority in front
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
@@ -44,8 +44,8 @@ class CNodeMaskControl
 class CNodeMaskClipControl
     : public Stored<CNodeMaskClipControl, CClip<CNodeMaskControl>, "CNodeMaskClipControl", 1, 1> {
  public:
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor&) override {}
   Result ApplyControls(Time time) override;
 
  protected:
@@ -61,7 +61,7 @@ class CNodeMaskLayerControl
  public:
   using CWeightKey = CNodeMaskWeightKey;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;

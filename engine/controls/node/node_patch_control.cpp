@@ -19,9 +19,7 @@ void CNodePatchKey::DescribeMembers(CMemberVisitor& visitor) {
   }
 }
 
-void CNodePatchControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
+void CNodePatchControl::TransferFields(Record& record) {
   record.Keys(Keys);
 }
 

@@ -21,7 +21,7 @@ class CNodePatchControl
  public:
   using CPatchObjKey = CNodePatchKey;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;

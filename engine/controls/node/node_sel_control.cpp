@@ -8,9 +8,7 @@
 
 namespace QV {
 
-void CNodeSelControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
+void CNodeSelControl::TransferFields(Record& record) {
   if (record.Since(1, 1)) {
     record.Keys(Keys);
   } else {

@@ -20,7 +20,7 @@ class CNodeSelControl : public Stored<CNodeSelControl, CHoldControl<CNodeSelKey>
   // new control sets none: a plain choice takes UINT32_MAX.
   uint32_t Mask = Info.Version() < 102 ? UINT32_MAX : 0;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;

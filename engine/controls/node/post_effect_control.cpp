@@ -24,9 +24,7 @@ CVector4 AnimateVariable(Time time, CPostEffectControl::CRow& row, const CVector
 
 }  // namespace
 
-void CPostEffectControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
+void CPostEffectControl::TransferFields(Record& record) {
   record.List(Rows, 4, [&record](CRow& row) {
     if (record.Since(1, 1)) return record.Keys(row.Keys);
     record.List(row.Keys, 28, [&record](CVarKey& key) {
@@ -43,16 +41,13 @@ void CPostEffectControl::ForEachPart(Parts& parts) {
   parts.Work(Rows.size());
 }
 
-void CPostEffectControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CPostEffectControl Member");
+void CPostEffectControl::DescribeFields(CMemberVisitor& visitor) {
   for (uint32_t index = 0; index < Rows.size(); ++index) {
     visitor.OpenElement(index);
     visitor.Member(u"Last Index", &Rows[index].LastIndex);
     DescribeKeys(visitor, Rows[index].Keys);
     visitor.Close();
   }
-  visitor.Close();
-  CDataControl::DescribeMembers(visitor);
 }
 
 Result CPostEffectControl::ApplyControls(Time time) {

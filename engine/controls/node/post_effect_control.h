@@ -24,9 +24,9 @@ class CPostEffectControl : public Stored<CPostEffectControl, CDataControl, "CPos
 
   std::vector<CRow> Rows;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   // QV_E_INVALIDARG without a post effect, QV_E_BADFORMAT for one with another number of variables.
   Result ApplyControls(Time time) override;

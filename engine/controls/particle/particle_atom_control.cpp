@@ -9,9 +9,7 @@
 
 namespace QV {
 
-void CParticleAtomControl::Transfer(Record& record) {
-  CParticleDataControl::Transfer(record);
-  record.Level(Info);
+void CParticleAtomControl::TransferFields(Record& record) {
   if (!record.Since(2, 0)) record.Skip<int32_t>();
   TransferForcesAndEmitter(record);
   TransferRanges(record);
@@ -20,8 +18,7 @@ void CParticleAtomControl::Transfer(Record& record) {
   record.Array(PosRateKey);
 }
 
-void CParticleAtomControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CParticleAtomControl Member");
+void CParticleAtomControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"Gravity", &Gravity);
   visitor.Member(u"GravityDir", &GravityDir);
   visitor.Member(u"Wind", &Wind);
@@ -41,8 +38,6 @@ void CParticleAtomControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.TimeMember(u"LastCtrlTime", LastCtrlTime);
   visitor.Member(u"LastIndex", &LastIndex);
   DescribeLooks(visitor);
-  visitor.Close();
-  CParticleDataControl::DescribeMembers(visitor);
 }
 
 void CParticleAtomControl::DescribeLooks(CMemberVisitor& visitor) {

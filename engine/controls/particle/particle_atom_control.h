@@ -18,8 +18,8 @@ class CParticleAtomControl
   int32_t LastIndex = 0;
   Time LastCtrlTime = TIME_ZERO;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;
   Time GetEndTime() const override { return TIME_ZERO; }

@@ -4,9 +4,7 @@
 
 namespace QV {
 
-void CParticleControl::Transfer(Record& record) {
-  CParticleDataControl::Transfer(record);
-  record.Level(Info);
+void CParticleControl::TransferFields(Record& record) {
   if (!record.Since(2, 0)) record.Skip<int32_t>();
   TransferForcesAndEmitter(record);
   record.Value(Size1);

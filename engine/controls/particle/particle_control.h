@@ -16,7 +16,7 @@ class CParticleControl : public Stored<CParticleControl, CParticleDataControl, "
   CColor Color1 = CColor::WHITE;
   CColor Color2{0, 0, 0, 1};
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
 
   Result ApplyControls(Time) override { return QV_E_NOTSUPPORTED; }
   Time GetEndTime() const override { return GetLastKeyTime(Times); }

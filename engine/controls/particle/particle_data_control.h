@@ -19,7 +19,7 @@ class CParticleDataControl : public Stored<CParticleDataControl, CDataControl, "
     return *this;
   }
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record&) override {}
 
   // QV_E_INVALIDARG for what is no particle system.
   Result SetTarget(CTamor* object) override;

@@ -13,14 +13,11 @@ void CEmitSchedule::TransferSchedule(Record& record, int32_t major, int32_t mino
   record.List(Emit, 1, [&](Flag& flag) { record.Value(flag.On); });
 }
 
-void CParticleEmitControl::Transfer(Record& record) {
-  CParticleDataControl::Transfer(record);
-  record.Level(Info);
+void CParticleEmitControl::TransferFields(Record& record) {
   TransferSchedule(record, 2, 1);
 }
 
-void CParticleEmitControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CParticleEmitControl Member");
+void CParticleEmitControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"LastIndex", &LastIndex);
   visitor.TimeMember(u"LastCtrlTime", LastCtrlTime);
   for (uint32_t i = 0; i < Times.size(); ++i) {
@@ -29,8 +26,6 @@ void CParticleEmitControl::DescribeMembers(CMemberVisitor& visitor) {
     if (i < Emit.size()) visitor.Member(u"Emit", &Emit[i].On);
     visitor.Close();
   }
-  visitor.Close();
-  CParticleDataControl::DescribeMembers(visitor);
 }
 
 Result CParticleEmitControl::ApplyControls(Time time) {

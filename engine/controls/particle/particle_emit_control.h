@@ -28,8 +28,8 @@ class CParticleEmitControl
     : public Stored<CParticleEmitControl, CParticleDataControl, "CParticleEmitControl", 2, 1>,
       public CEmitSchedule {
  public:
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;
   Time GetEndTime() const override { return GetLastKeyTime(Times); }

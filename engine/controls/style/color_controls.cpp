@@ -6,8 +6,7 @@
 
 namespace QV {
 
-void CLineStyleControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CLineStyleControl Member");
+void CLineStyleControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"Last Index", &LastIndex);
   visitor.Member(u"Color", &Current.Color);
   visitor.Member(u"Width", &Current.Width);
@@ -15,8 +14,6 @@ void CLineStyleControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"Key Data");
   DescribeKeyList(visitor, u"Transition Time", u"Transition Types");
   visitor.Close();
-  visitor.Close();
-  CDataControl::DescribeMembers(visitor);
 }
 
 Result CLineStyleControl::ApplyControls(Time time) {

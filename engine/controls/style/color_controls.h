@@ -25,7 +25,7 @@ class CLineStyleControl
 
   Unassigned<CLineValues> Current;  // as evaluated
 
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;
   Result ApplyData() override;

@@ -20,8 +20,7 @@ void CEdgeMorphControl::TransferOwnFields(Record& record) {
   record.Value(StartOffset);
 }
 
-void CEdgeMorphControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CEdgeMorphControl Member");
+void CEdgeMorphControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"Last Index", &LastIndex);
   DescribeQuantity(visitor);
   visitor.Member(u"Weight", &MorphWeight);
@@ -35,8 +34,6 @@ void CEdgeMorphControl::DescribeMembers(CMemberVisitor& visitor) {
   }
   visitor.Close();
   DescribeKeyList(visitor, u"TransitionTime", u"");
-  visitor.Close();
-  CDataControl::DescribeMembers(visitor);
 }
 
 void CEdgeMorphControl::AddOffsets(CEdge& edge, float weight) const {
@@ -50,8 +47,7 @@ void CEdgeMorphControl::AddOffsets(CEdge& edge, float weight) const {
   edge.ReSync = true;
 }
 
-void CGradientMorphControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CGradientMorphControl Member");
+void CGradientMorphControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"Weight", &MorphWeight);
   visitor.Member(u"LastIndex", &LastIndex);
   DescribeQuantity(visitor);
@@ -64,8 +60,6 @@ void CGradientMorphControl::DescribeMembers(CMemberVisitor& visitor) {
     visitor.Close();
   }
   visitor.Close();
-  visitor.Close();
-  CDataControl::DescribeMembers(visitor);
 }
 
 void CGradientMorphControl::AddOffsets(CGradientFillStyle& style, float weight) const {

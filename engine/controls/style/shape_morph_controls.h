@@ -59,7 +59,7 @@ class CEdgeMorphControl : public CShapeMorphControl<CEdgeMorphControl, "CEdgeMor
 
   CVector2 StartOffset;
 
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   Result ApplyControls(Time time) override { return EvaluateWeight(MapRepeatTime(time)); }
 
  protected:
@@ -74,7 +74,7 @@ class CGradientMorphControl
  public:
   using CGradientMorphKey = Key;
 
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   Result ApplyControls(Time time) override { return EvaluateWeight(time); }
 
   // Shifts the colours to which the offsets lead from the present ones of the target, which it needs.

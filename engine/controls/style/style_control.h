@@ -32,9 +32,7 @@ class CStyleControl : public Stored<Class, CDataControl, Name, 1, 2> {
   std::vector<Key> Keys;  // in the order of their times
   Unassigned<int32_t> LastIndex = 0;
 
-  void Transfer(Record& record) override {
-    CDataControl::Transfer(record);
-    record.Level(Class::Info);
+  void TransferFields(Record& record) override {
     TransferOwnFields(record);
     if (record.Since(1, 2)) return record.Keys(Keys);
 

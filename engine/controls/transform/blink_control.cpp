@@ -11,10 +11,8 @@
 
 namespace QV {
 
-void CBlinkControl::Transfer(Record& record) {
-  CRTSControl::Transfer(record);
+void CBlinkControl::TransferFields(Record& record) {
   KeepCurrentWorld(record);
-  record.Level(Info);
   record.Link(Dst);
   if (record.Since(1, 2)) {
     record.Value(Offset);
@@ -39,8 +37,7 @@ Result CBlinkControl::ResolveOwnNames(NameFinder& finder) {
   return CRTSControl::ResolveOwnNames(finder);
 }
 
-void CBlinkControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CBlinkControl Member");
+void CBlinkControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"LastIndex", &LastIndex);
   visitor.ObjectMember(u"Dst", Dst);
   visitor.Member(u"Offset", &Offset);
@@ -53,8 +50,6 @@ void CBlinkControl::DescribeMembers(CMemberVisitor& visitor) {
     visitor.EnumMember(u"TransitionType", Keys[index].TransitionType, TRANSITION_NAMES);
     visitor.Close();
   }
-  visitor.Close();
-  CRTSControl::DescribeMembers(visitor);
 }
 
 Time CBlinkControl::GetEndTime() const {

@@ -25,9 +25,9 @@ class CBlinkControl : public Stored<CBlinkControl, CRTSControl, "CBlinkControl",
 
   CBlinkControl() { SlaveMode = ESlaveMode::SM_CURRENT_WORLD; }
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   bool HasContent() override { return Dst || CRTSControl::HasContent(); }
 
   Result UpdateControls(Time time) override;

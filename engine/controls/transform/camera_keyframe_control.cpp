@@ -61,17 +61,12 @@ std::optional<CCameraEye> SwingEye(const CRts& a, const CRts& b, float t) {
 
 }  // namespace
 
-void CCameraKeyframeControl::Transfer(Record& record) {
-  CKeyframeControl::Transfer(record);
-  record.Level(Info);
+void CCameraKeyframeControl::TransferFields(Record& record) {
   if (record.Since(2, 1)) record.Value(Smooth);
 }
 
-void CCameraKeyframeControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CCameraKeyframeControl Member");
+void CCameraKeyframeControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"Smooth", &Smooth);
-  visitor.Close();
-  CKeyframeControl::DescribeMembers(visitor);
 }
 
 CRts CCameraKeyframeControl::InterpolateKeys(Time time) {

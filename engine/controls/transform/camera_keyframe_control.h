@@ -10,8 +10,8 @@ class CCameraKeyframeControl
  public:
   bool Smooth = true;  // false moves it straight
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   CRts InterpolateKeys(Time time) override;  // never scales
 };

@@ -10,9 +10,7 @@
 
 namespace QV {
 
-void CFlexiControl::Transfer(Record& record) {
-  CRTSControl::Transfer(record);
-  record.Level(Info);
+void CFlexiControl::TransferFields(Record& record) {
   record.Link(FlexiData, record.Since(2, 1));
   if (!record.Since(2, 2)) record.SkipBytes(36);
 }
@@ -22,14 +20,11 @@ void CFlexiControl::ForEachPart(Parts& parts) {
   parts.Own(FlexiData, Parts::SharedByCopy);
 }
 
-void CFlexiControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CFlexiControl Member");
+void CFlexiControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"Play", &Play);
   visitor.Member(u"MatrixReady", &MatrixReady);
   visitor.Member(u"LastTime", &LastTime);
   visitor.Member(u"Fixed", &Fixed);
-  visitor.Close();
-  CRTSControl::DescribeMembers(visitor);
 }
 
 Result CFlexiControl::UpdateControls(Time time) {
@@ -88,9 +83,7 @@ void CFlexiControl::PointAlong(CVector3<float> row) {
   if (target.Parent) ComposeMatrixWithParent(WorldMatrix, *target.Parent, target.Inherited);
 }
 
-void CFlexiData::Transfer(Record& record) {
-  CTamor::Transfer(record);
-  record.Level(Info);
+void CFlexiData::TransferFields(Record& record) {
   record.Array(Springs);
   if (record.Since(2, 1)) {
     record.Array(Nodes);
@@ -110,14 +103,13 @@ void CFlexiData::Transfer(Record& record) {
   record.Value(Dimension);
 }
 
-void CFlexiData::DescribeMembers(CMemberVisitor& visitor) {
+void CFlexiData::DescribeFields(CMemberVisitor& visitor) {
   const auto describeControls = [&](std::u16string_view heading, const auto& controls) {
     visitor.Open(heading);
     for (CFlexiControl* control : controls) visitor.ObjectMember(u"Ctrl", control);
     visitor.Close();
   };
   SortMembers();
-  visitor.Open(u"CFlexiData Member");
   visitor.Open(u"Spring Data");
   DescribeKeys(visitor, Springs);
   visitor.Close();
@@ -152,8 +144,6 @@ void CFlexiData::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"Offset", &shiver.Offset);
   visitor.Member(u"ShiverForward", &shiver.ShiverForward);
   visitor.Member(u"PositionReady", &PositionReady);
-  visitor.Close();
-  CTamor::DescribeMembers(visitor);
 }
 
 Result CFlexiData::ResolveReferences(const CLoadContext& context) {

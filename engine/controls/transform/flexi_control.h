@@ -21,9 +21,9 @@ class CFlexiControl : public Stored<CFlexiControl, CRTSControl, "CFlexiControl",
   Personal<float> LastTime;   // of the last evaluation, in milliseconds
   bool Fixed = false;         // whether the node is held by the target's animation
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result UpdateControls(Time time) override;
   Time GetEndTime() const override { return TIME_ZERO; }
@@ -45,8 +45,8 @@ class CFlexiData : public Stored<CFlexiData, CControlSet<CFlexiControl>, "CFlexi
   Renewed<bool> PositionReady;  // once the nodes are placed
   Renewed<bool> IsMeasured;     // once the springs have their lengths, from the objects at rest
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   Result ResolveReferences(const CLoadContext& context) override;
 
   // Takes the nodes' places from the members as they are, once the last one asks.

@@ -20,9 +20,7 @@ void ReadNarrowName(Record& record, std::array<char16_t, 32>& name) {
 
 }  // namespace
 
-void CKeyframeClipControl::Transfer(Record& record) {
-  CKeyframeControl::Transfer(record);
-  record.Level(Info);
+void CKeyframeClipControl::TransferFields(Record& record) {
   const float start = record.Reading() ? GetOldStart(record, *this) : 0;
   record.List(NamedClips, record.Since(2, 0) ? 80 : 48, [&](CNamedClip& clip) {
     if (record.Since(2, 0)) record.Value(clip.Name);

@@ -28,7 +28,7 @@ class CKeyframeClipControl
   std::vector<CNamedClip> NamedClips;
   float BakedFrequency = 1;  // what BakeFrequency took out of Frequency
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   Result AssignTo(CBase*, ReleaseList&) override { return QV_E_INVALIDARG; }
   void BakeFrequency() override;
 

@@ -24,9 +24,7 @@ void CKeyframeControl::CRtsKey::DescribeMembers(CMemberVisitor& visitor) {
   CTransitionKey::DescribeMembers(visitor);
 }
 
-void CKeyframeControl::Transfer(Record& record) {
-  CRTSControl::Transfer(record);
-  record.Level(Info);
+void CKeyframeControl::TransferFields(Record& record) {
   if (record.Since(3, 0)) {
     record.Keys(RtsKeys);
     record.Keys(StickyKeys);
@@ -44,8 +42,7 @@ void CKeyframeControl::Transfer(Record& record) {
   if (!record.Since(2, 4)) BakeFrequency();
 }
 
-void CKeyframeControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CKeyframeControl Member");
+void CKeyframeControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"LastIndex", &LastIndex);
   visitor.Open(u"Rts Keys");
   DescribeKeys(visitor, RtsKeys);
@@ -54,8 +51,6 @@ void CKeyframeControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"Sticky Keys");
   DescribeKeys(visitor, StickyKeys);
   visitor.Close();
-  visitor.Close();
-  CRTSControl::DescribeMembers(visitor);
 }
 
 [[gnu::flatten]] Result CKeyframeControl::UpdateControls(Time time) {

@@ -27,8 +27,8 @@ class CKeyframeControl : public Stored<CKeyframeControl, CRTSControl, "CKeyframe
   int32_t LastIndex = 0;
   int32_t LastStickyIndex = 0;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result UpdateControls(Time time) override;
   Time GetEndTime() const override { return GetLastKeyTime(RtsKeys); }

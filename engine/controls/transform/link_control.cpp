@@ -22,10 +22,8 @@ void CLinkControl::CLinkKey::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"Inherited", &Inherited);
 }
 
-void CLinkControl::Transfer(Record& record) {
-  CRTSControl::Transfer(record);
+void CLinkControl::TransferFields(Record& record) {
   KeepCurrentWorld(record);
-  record.Level(Info);
   if (record.Since(2, 8)) record.Keys(Keys);
   else TransferColumns(record);
   if (record.Since(2, 7)) record.Value(ShareRatio);
@@ -69,14 +67,11 @@ Result CLinkControl::ResolveOwnNames(NameFinder& finder) {
   return Keys.empty() ? CRTSControl::ResolveOwnNames(finder) : QV_E_NOTSUPPORTED;
 }
 
-void CLinkControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CLinkControl Member");
+void CLinkControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"LastIndex", &Last.LastIndex);
   visitor.ObjectMember(u"LastLinkObject", Last.LastLinkObject);
   visitor.Member(u"ShareRatio", &ShareRatio);
   DescribeKeys(visitor, Keys);
-  visitor.Close();
-  CRTSControl::DescribeMembers(visitor);
 }
 
 size_t CLinkControl::FindKey(Time time) const {

@@ -32,9 +32,9 @@ class CLinkControl : public Stored<CLinkControl, CRTSControl, "CLinkControl", 2,
 
   CLinkControl() { SlaveMode = ESlaveMode::SM_CURRENT_WORLD; }
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   bool HasContent() override { return !Keys.empty() || CRTSControl::HasContent(); }
 
   Result UpdateControls(Time time) override;

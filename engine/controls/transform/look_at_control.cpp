@@ -129,12 +129,9 @@ Result CLookAtControl::ResolveOwnNames(NameFinder& finder) {
   return CRTSControl::ResolveOwnNames(finder);
 }
 
-void CLookAtControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CLookAtControl Member");
+void CLookAtControl::DescribeFields(CMemberVisitor& visitor) {
   DescribeKeys(visitor, Keys);
   visitor.Member(u"Basic Axis", &BasicAxis);
-  visitor.Close();
-  CRTSControl::DescribeMembers(visitor);
 }
 
 Result CLookAtControl::RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) {

@@ -28,7 +28,7 @@ class CLookAtControl : public Stored<CLookAtControl, CRTSControl, "CLookAtContro
 
   void Transfer(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   bool HasContent() override { return !Keys.empty() || CRTSControl::HasContent(); }
 
   Result UpdateControls(Time time) override;

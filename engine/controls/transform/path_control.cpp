@@ -72,10 +72,8 @@ void CPathControl::CPathKey::DescribeMembers(CMemberVisitor& visitor) {
   CTransitionKey::DescribeMembers(visitor);
 }
 
-void CPathControl::Transfer(Record& record) {
-  CRTSControl::Transfer(record);
+void CPathControl::TransferFields(Record& record) {
   KeepCurrentWorld(record);
-  record.Level(Info);
   if (record.Since(1, 1)) {
     record.Keys(Keys);
   } else {
@@ -98,13 +96,10 @@ void CPathControl::ForEachPart(Parts& parts) {
   for (CPathKey& key : Keys) parts.Refer(key.RefPath);
 }
 
-void CPathControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CPathControl Member");
+void CPathControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"LastIndex", &LastIndex);
   DescribeKeys(visitor, Keys);
   visitor.Member(u"ShareRatio", &ShareRatio);
-  visitor.Close();
-  CRTSControl::DescribeMembers(visitor);
 }
 
 Result CPathControl::RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) {

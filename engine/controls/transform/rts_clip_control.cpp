@@ -7,9 +7,7 @@
 
 namespace QV {
 
-void CRTSClipControl::Transfer(Record& record) {
-  CRTSControl::Transfer(record);
-  record.Level(Info);
+void CRTSClipControl::TransferFields(Record& record) {
   record.Links(ChannelList, record.Since(2, 3));
   if (record.Since(2, 6)) {
     TransferFlags(record);
@@ -22,11 +20,8 @@ void CRTSClipControl::Transfer(Record& record) {
   }
 }
 
-void CRTSClipControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CRTSClipControl Member");
+void CRTSClipControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"LastIndex", &LastClip);
-  visitor.Close();
-  CClip::DescribeMembers(visitor);
 }
 
 Result CRTSClipControl::UpdateControls(Time time) {

@@ -10,8 +10,8 @@ namespace QV {
 class CRTSClipControl
     : public Stored<CRTSClipControl, CClip<CRTSControl, ClipSearch::ByStart>, "CRTSClipControl", 2, 6> {
  public:
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result UpdateControls(Time time) override;
 

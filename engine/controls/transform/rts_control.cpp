@@ -9,9 +9,7 @@
 
 namespace QV {
 
-void CRTSControl::Transfer(Record& record) {
-  CControl::Transfer(record);
-  record.Level(Info);
+void CRTSControl::TransferFields(Record& record) {
   if (record.Since(2, 2)) return record.Value(SlaveMode);
   if (!record.Since(2, 1)) return;
   bool isIdentity = SlaveMode == ESlaveMode::SM_IDENTITY_LOCAL;
@@ -19,9 +17,8 @@ void CRTSControl::Transfer(Record& record) {
   if (record.Reading()) SlaveMode = isIdentity ? ESlaveMode::SM_IDENTITY_LOCAL : ESlaveMode::SM_DEFAULT_BASIS;
 }
 
-void CRTSControl::DescribeMembers(CMemberVisitor& visitor) {
+void CRTSControl::DescribeFields(CMemberVisitor& visitor) {
   static constexpr std::array modeNames{u"SM_DEFAULT_BASIS", u"SM_IDENTITY_LOCAL", u"SM_CURRENT_WORLD"};
-  visitor.Open(u"CRTSControl Member");
   visitor.Member(u"Local", &Local);
   visitor.Member(u"WorldScale", &WorldScale);
   visitor.Member(u"WorldRotate", &WorldRotate);
@@ -30,8 +27,6 @@ void CRTSControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"Sticky.Enable", &Sticky.Enable);
   visitor.TimeMember(u"Sticky.Start", Sticky.Start);
   visitor.TimeMember(u"Sticky.End", Sticky.End);
-  visitor.Close();
-  CControl::DescribeMembers(visitor);
 }
 
 Result CRTSControl::ResolveReferences(const CLoadContext& context) {

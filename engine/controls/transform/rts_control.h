@@ -26,8 +26,8 @@ class CRTSControl : public Stored<CRTSControl, CControl, "CRTSControl", 2, 2>, p
   CRts Local;
   Unassigned<StickyRange> Sticky;  // the times over which the target holds the transform
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   Result ResolveReferences(const CLoadContext& context) override;
 
   Result SetTarget(CTamor* object) override;  // a spatial object

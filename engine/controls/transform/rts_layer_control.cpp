@@ -29,9 +29,7 @@ void Widen(CRTSControl::StickyRange& range, const CRTSControl::StickyRange& othe
 
 }  // namespace
 
-void CRTSLayerControl::Transfer(Record& record) {
-  CRTSControl::Transfer(record);
-  record.Level(Info);
+void CRTSLayerControl::TransferFields(Record& record) {
   record.Links(ChannelList, record.Since(2, 3));
   if (!record.Since(2, 4)) return TransferTable(record);
 
@@ -104,16 +102,13 @@ void CRTSLayerControl::ComputeConstraints(bool fromWeights) {
   for (CWeightKey& key : ChannelWeights[0]) key.Constraint = IsNearZero(ShareAt(1, key.Time).Weight) ? 0 : 1;
 }
 
-void CRTSLayerControl::DescribeMembers(CMemberVisitor& visitor) {
+void CRTSLayerControl::DescribeFields(CMemberVisitor& visitor) {
   static constexpr std::array typeNames{u"LAYER_TYPE_BACKWARD_CONSTRAINT", u"LAYER_TYPE_FORWARD_CONSTRAINT"};
   static constexpr std::array transitionNames{u"LAYER_TRANSITION_WEIGHT", u"LAYER_TRANSITION_RTS"};
-  visitor.Open(u"CRTSLayerControl Member");
   visitor.Member(u"SharedLastIndex", &SharedLastIndex);
   visitor.EnumMember(u"LayerType", LayerType, typeNames);
   visitor.EnumMember(u"LayerTransition", LayerTransition, transitionNames);
   DescribeTracks(visitor, ChannelWeights);
-  visitor.Close();
-  CRTSControl::DescribeMembers(visitor);
 }
 
 CRTSLayerControl::Share CRTSLayerControl::ShareAt(size_t channel, Time time) {

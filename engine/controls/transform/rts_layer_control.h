@@ -31,8 +31,8 @@ class CRTSLayerControl : public Stored<CRTSLayerControl, CWeightLayer<CRTSContro
   ELayerType LayerType = ELayerType::LAYER_TYPE_FORWARD_CONSTRAINT;
   ELayerTransition LayerTransition = ELayerTransition::LAYER_TRANSITION_WEIGHT;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result UpdateControls(Time time) override;
   Result RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) override {

@@ -6,17 +6,12 @@
 
 namespace QV {
 
-void CRTSOffsetControl::Transfer(Record& record) {
-  CRTSControl::Transfer(record);
-  record.Level(Info);
+void CRTSOffsetControl::TransferFields(Record& record) {
   record.Value(RotateOffset);
 }
 
-void CRTSOffsetControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CRTSOffsetControl Member");
+void CRTSOffsetControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"Rotate Offset", &RotateOffset);
-  visitor.Close();
-  CRTSControl::DescribeMembers(visitor);
 }
 
 Result CRTSOffsetControl::UpdateControls(Time) {

@@ -9,8 +9,8 @@ class CRTSOffsetControl : public Stored<CRTSOffsetControl, CRTSControl, "CRTSOff
  public:
   CVector3<float> RotateOffset;  // angles about the X, Y and Z axis
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result UpdateControls(Time time) override;
   Time GetEndTime() const override { return TIME_ZERO; }

@@ -9,9 +9,7 @@
 
 namespace QV {
 
-void CRTSSelectorControl::Transfer(Record& record) {
-  CRTSControl::Transfer(record);
-  record.Level(Info);
+void CRTSSelectorControl::TransferFields(Record& record) {
   record.Value(fTransitionTime);
   if (record.Since(2, 2)) record.Value(TransitionType);
   record.Links(ChannelList, record.Since(2, 1));
@@ -25,13 +23,10 @@ void CRTSSelectorControl::ForEachPart(Parts& parts) {
   parts.Count({.Frame = starts, .Starts = starts});
 }
 
-void CRTSSelectorControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CRTSSelectorControl Member");
+void CRTSSelectorControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"LastActiveChannel", &LastActiveChannel);
   visitor.Member(u"fTransitionTime", &fTransitionTime);
   visitor.EnumMember(u"TransitionType", TransitionType, TRANSITION_NAMES);
-  visitor.Close();
-  CRTSControl::DescribeMembers(visitor);
 }
 
 Result CRTSSelectorControl::UpdateControls(Time time) {

@@ -16,9 +16,9 @@ class CRTSSelectorControl
   ETransitionType TransitionType = ETransitionType::TT_EASE_IN_OUT;
   int32_t LastActiveChannel = 0;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result UpdateControls(Time time) override;
   Result RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) override;

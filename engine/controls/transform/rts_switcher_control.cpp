@@ -5,9 +5,7 @@
 
 namespace QV {
 
-void CRTSSwitcherControl::Transfer(Record& record) {
-  CRTSControl::Transfer(record);
-  record.Level(Info);
+void CRTSSwitcherControl::TransferFields(Record& record) {
   record.Links(ChannelList);
   if (record.Since(1, 1)) return record.Keys(Keys);
 
@@ -21,11 +19,8 @@ void CRTSSwitcherControl::Transfer(Record& record) {
   }
 }
 
-void CRTSSwitcherControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CRTSSwitcherControl Member");
+void CRTSSwitcherControl::DescribeFields(CMemberVisitor& visitor) {
   DescribeKeys(visitor, Keys);
-  visitor.Close();
-  CRTSControl::DescribeMembers(visitor);
 }
 
 Result CRTSSwitcherControl::UpdateControls(Time time) {

@@ -20,8 +20,8 @@ class CRTSSwitcherControl
 
   std::vector<CSwChannelKey> Keys;  // in the order of their times
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result UpdateControls(Time time) override;
   Result RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) override {

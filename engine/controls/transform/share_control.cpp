@@ -52,9 +52,7 @@ struct RotationSum {
 
 }  // namespace
 
-void CShareControl::Transfer(Record& record) {
-  CRTSControl::Transfer(record);
-  record.Level(Info);
+void CShareControl::TransferFields(Record& record) {
   if (record.Since(2, 5)) {
     record.List(Shares, 42, [&record](CShare& share) {
       for (CPart* part : {&share.RXZ, &share.RY, &share.S, &share.TX, &share.TY, &share.TZ})
@@ -100,9 +98,8 @@ Result CShareControl::ResolveOwnNames(NameFinder& finder) {
   return CRTSControl::ResolveOwnNames(finder);
 }
 
-void CShareControl::DescribeMembers(CMemberVisitor& visitor) {
+void CShareControl::DescribeFields(CMemberVisitor& visitor) {
   static constexpr std::array axisNames{u"AxisX", u"AxisY", u"AxisZ"};
-  visitor.Open(u"CShareControl Member");
   visitor.Member(u"LastIndex", &LastIndex);
   visitor.Member(u"SOffset", &SOffset);
   visitor.Member(u"ROffset", &ROffset);
@@ -127,8 +124,6 @@ void CShareControl::DescribeMembers(CMemberVisitor& visitor) {
     visitor.ObjectMember(u"Reference", share.Reference);
     visitor.Close();
   }
-  visitor.Close();
-  CRTSControl::DescribeMembers(visitor);
 }
 
 Result CShareControl::RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) {

@@ -32,9 +32,9 @@ class CShareControl : public Stored<CShareControl, CRTSControl, "CShareControl",
   bool OffsetMode = false;  // rotations count from where the objects are at rest
   int32_t LastIndex = 0;    // only shown
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   bool HasContent() override { return !Shares.empty() || CRTSControl::HasContent(); }
 
   Result UpdateControls(Time time) override;

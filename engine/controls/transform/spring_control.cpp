@@ -24,9 +24,7 @@ CSpringControl::~CSpringControl() {
   if (SpringData && !SpringData.IsPending()) SpringData->NoteChange();
 }
 
-void CSpringControl::Transfer(Record& record) {
-  CRTSControl::Transfer(record);
-  record.Level(Info);
+void CSpringControl::TransferFields(Record& record) {
   if (!record.Since(2, 6)) return TransferOld(record);
   if (!record.Since(2, 7)) record.Skip<int32_t>(2);
   record.Value(static_cast<SpringSettings&>(*this));
@@ -70,9 +68,8 @@ void CSpringControl::ForEachPart(Parts& parts) {
   parts.Own(SpringData);
 }
 
-void CSpringControl::DescribeMembers(CMemberVisitor& visitor) {
+void CSpringControl::DescribeFields(CMemberVisitor& visitor) {
   static constexpr std::array typeNames{u"ST_Position", u"ST_Angle"};
-  visitor.Open(u"CSpringControl Member");
   visitor.Member(u"SpringRatio", &SpringRatio);
   visitor.Member(u"DampRatio", &DampRatio);
   visitor.Member(u"MassRatio", &MassRatio);
@@ -91,8 +88,6 @@ void CSpringControl::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"vTarget", &vTarget);
   visitor.Member(u"a", &a);
   visitor.Member(u"vPrePos", &vPrePos);
-  visitor.Close();
-  CRTSControl::DescribeMembers(visitor);
 }
 
 // The chains follow the targets.
@@ -120,21 +115,16 @@ Result CSpringControl::UpdateControls(Time time) {
   return QV_S_OK;
 }
 
-void CSpringData::Transfer(Record& record) {
-  CTamor::Transfer(record);
-  record.Level(Info);
+void CSpringData::TransferFields(Record& record) {
   record.Links(Members);
   record.Value(ActiveWeight);
 }
 
-void CSpringData::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CSpringData Member");
+void CSpringData::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"Initial", &Initial);
   visitor.Member(u"TimeIntrval", &TimeIntrval);
   visitor.Member(u"LastIndex", &LastIndex);
   visitor.Member(u"ActiveWeight", &ActiveWeight);
-  visitor.Close();
-  CTamor::DescribeMembers(visitor);
 }
 
 Result CSpringData::PrepareSave(CProgress* progress) {

@@ -24,9 +24,9 @@ class CSpringControl : public Stored<CSpringControl, CRTSControl, "CSpringContro
   CSpringControl& operator=(const CSpringControl&) = default;
   ~CSpringControl() override;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result SetTarget(CTamor* object) override;
   Result UpdateControls(Time time) override;
@@ -51,8 +51,8 @@ class CSpringData : public Stored<CSpringData, CControlSet<CSpringControl>, "CSp
   Personal<Time> TimeIntrval;
   Personal<int32_t> LastIndex;  // nothing uses it
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   // Closes the places of members that are gone.
   Result PrepareSave(CProgress* progress) override;

@@ -24,18 +24,10 @@ float FadeIn(Time time, const CSpringKey& key, Time earliest) {
 
 }  // namespace
 
-void CSpringStateBaseControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
-}
-
-void CSpringStateBaseControl::DescribeMembers(CMemberVisitor& visitor) {
+void CSpringStateBaseControl::DescribeFields(CMemberVisitor& visitor) {
   static constexpr std::array stateNames{u"SPS_NOT_SET", u"SPS_INITIAL_OFF", u"SPS_NORMAL"};
-  visitor.Open(u"CSpringStateBaseControl Member");
   visitor.Member(u"Active Weight", &ActiveWeight);
   visitor.EnumMember(u"Active Weight", State, stateNames);
-  visitor.Close();
-  CDataControl::DescribeMembers(visitor);
 }
 
 Result CSpringStateBaseControl::ApplyTransform() {
@@ -66,19 +58,14 @@ SpringActivity GetSpringActivity(Time time, std::span<const CSpringKey> keys) {
   return {SPS_NORMAL, keys[around.Previous - 1].On ? left : 0};
 }
 
-void CSpringStateKeyControl::Transfer(Record& record) {
-  CSpringStateBaseControl::Transfer(record);
-  record.Level(Info);
+void CSpringStateKeyControl::TransferFields(Record& record) {
   record.Keys(WeightKeys);
 }
 
-void CSpringStateKeyControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CSpringStateKeyControl Member");
+void CSpringStateKeyControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.Open(u"Weight Keys");
   DescribeKeys(visitor, WeightKeys);
   visitor.Close();
-  visitor.Close();
-  CSpringStateBaseControl::DescribeMembers(visitor);
 }
 
 Result CSpringStateKeyControl::UpdateControls(Time time) {
@@ -90,18 +77,10 @@ Time CSpringStateKeyControl::GetEndTime() const {
   return GetLastKeyTime(WeightKeys);
 }
 
-void CSpringStateClipControl::Transfer(Record& record) {
-  CSpringStateBaseControl::Transfer(record);
-  record.Level(Info);
+void CSpringStateClipControl::TransferFields(Record& record) {
   record.Links(ChannelList);
   record.Keys(Clips);
   if (record.Since(1, 1)) TransferFlags(record);
-}
-
-void CSpringStateClipControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CSpringStateClipControl Member");
-  visitor.Close();
-  CClip::DescribeMembers(visitor);
 }
 
 Result CSpringStateClipControl::EvaluateClip(size_t index, Time time, SpringActivity& activity) const {

@@ -22,8 +22,8 @@ class CSpringStateBaseControl
     : public Stored<CSpringStateBaseControl, CDataControl, "CSpringStateBaseControl", 1, 0>,
       public SpringActivity {
  public:
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record&) override {}
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result UpdateControls(Time) override { return Active ? QV_S_OK : QV_S_FALSE; }
   Result ApplyTransform() override;
@@ -52,8 +52,8 @@ class CSpringStateKeyControl
 
   std::vector<CSpringKey> WeightKeys;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result UpdateControls(Time time) override;
   Time GetEndTime() const override;
@@ -65,8 +65,8 @@ class CSpringStateClipControl
     : public Stored<CSpringStateClipControl, CClip<CSpringStateBaseControl, ClipSearch::ByStart>,
                     "CSpringStateClipControl", 1, 1> {
  public:
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor&) override {}
 
   Result UpdateControls(Time time) override;
 

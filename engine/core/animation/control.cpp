@@ -10,9 +10,7 @@
 
 namespace QV {
 
-void CControl::Transfer(Record& record) {
-  CTamor::Transfer(record);
-  record.Level(Info);
+void CControl::TransferFields(Record& record) {
   record.Value(Repeat);
   if (record.Since(2, 1)) {
     record.Value(Priority);
@@ -48,9 +46,8 @@ void CControl::ForEachPart(Parts& parts) {
   parts.Owner(ParentObject);
 }
 
-void CControl::DescribeMembers(CMemberVisitor& visitor) {
+void CControl::DescribeFields(CMemberVisitor& visitor) {
   static constexpr std::array repeatNames{u"RT_CLAMP", u"RT_WRAP", u"RT_CYCLE"};
-  visitor.Open(u"CControl Member");
   visitor.EnumMember(u"Repeat", Repeat, repeatNames);
   visitor.ObjectMember(u"Object", GetStoredTarget());
   visitor.Member(u"Frequency", &Frequency);
@@ -60,8 +57,6 @@ void CControl::DescribeMembers(CMemberVisitor& visitor) {
   if constexpr (!OLDER_REVISION) {
     for (const CLink<CControl>& parent : ParentObject) visitor.ObjectMember(u"ParentObject", parent);
   }
-  visitor.Close();
-  CTamor::DescribeMembers(visitor);
 }
 
 Result CControl::AddParentObject(CControl* parent) try {

@@ -24,9 +24,9 @@ class CControl : public Stored<CControl, CTamor, "CControl", 2, 4> {
   CPointer<CControl> NextControl;                         // of the chain that this control belongs to
   Unassigned<std::vector<CLink<CControl>>> ParentObject;  // the list controls that have this one
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   bool HasContent() override { return GetStoredTarget() || CTamor::HasContent(); }
 
   CBase* GetNextInChain() const override { return NextControl; }

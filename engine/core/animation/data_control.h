@@ -7,7 +7,7 @@ namespace QV {
 // The base of the controls that animate anything but a transform.
 class CDataControl : public Stored<CDataControl, CControl, "CDataControl", 2, 0> {
  public:
-  void Transfer(Record& record) override;
+  void TransferFields(Record&) override {}
   Result UpdateControls(Time) override { return QV_S_FALSE; }
   Result ApplyTransform() override { return QV_S_FALSE; }
   bool IsDataControl() const override { return true; }

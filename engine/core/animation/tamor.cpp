@@ -23,9 +23,7 @@ bool AreFree(const CControl* chain) {
 
 }  // namespace
 
-void CTamor::Transfer(Record& record) {
-  CBase::Transfer(record);
-  record.Level(Info);
+void CTamor::TransferFields(Record& record) {
   const bool wide = record.Since(2, 1);
   record.Link(Controls, wide);
   if (!record.Since(1, 1)) return;
@@ -39,12 +37,9 @@ void CTamor::ForEachPart(Parts& parts) {
   parts.Own(CustomData);
 }
 
-void CTamor::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CTamor Member");
+void CTamor::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"Dirty", &Dirty);
   visitor.Member(u"DataUpdateDepth", &DataUpdateDepth);
-  visitor.Close();
-  CBase::DescribeMembers(visitor);
 }
 
 CControl* CTamor::GetFirstControl() const {

@@ -27,9 +27,9 @@ class CTamor : public Stored<CTamor, CBase, "CTamor", 2, 1> {
   Personal<int32_t> DataUpdateDepth;
   Rare<OwnValueList> Own;  // where data controls show other values
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   void PutOwnValues(bool own) override {
     if (Own) Own->Put(*this, own);

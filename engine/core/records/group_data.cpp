@@ -6,9 +6,7 @@
 
 namespace QV {
 
-void CGroupData::Transfer(Record& record) {
-  CTamor::Transfer(record);
-  record.Level(Info);
+void CGroupData::TransferFields(Record& record) {
   record.Links(Members);
 }
 
@@ -17,13 +15,10 @@ void CGroupData::ForEachPart(Parts& parts) {
   parts.Refer(Members, Parts::Saved);
 }
 
-void CGroupData::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CGroupData Member");
+void CGroupData::DescribeFields(CMemberVisitor& visitor) {
   visitor.Open(u"Members");
   for (const CLink<CBase>& member : Members) visitor.ObjectMember({}, member);
   visitor.Close();
-  visitor.Close();
-  CTamor::DescribeMembers(visitor);
 }
 
 }  // namespace QV

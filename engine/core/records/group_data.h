@@ -11,9 +11,9 @@ class CGroupData : public Stored<CGroupData, CTamor, "CGroupData", 1, 0> {
  public:
   std::vector<CLink<CBase>> Members;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   bool HasContent() override { return !Members.empty() || CTamor::HasContent(); }
 };
 

@@ -48,14 +48,11 @@ void CVersionData::Transfer(Record& record) {
   if (known) Level.Content.clear();
 }
 
-void CVersionData::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CVersionData Member");
+void CVersionData::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"AppName", &AppName);
   visitor.Member(u"Description", &Description);
   visitor.Member(u"AppVersion", &AppVersion);
   visitor.Member(u"DataVersion", &DataVersion);
-  visitor.Close();
-  CCustomData::DescribeMembers(visitor);
 }
 
 void CXmlRawData::Transfer(Record& record) {

@@ -45,7 +45,7 @@ class CVersionData : public Stored<CVersionData, CCarriedData, "CVersionData", 2
   uint32_t DataVersion = 0;
 
   void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 };
 
 // A document as a block of bytes.

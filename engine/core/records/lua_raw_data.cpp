@@ -9,9 +9,7 @@
 
 namespace QV {
 
-void CLuaRawData::Transfer(Record& record) {
-  CRawData::Transfer(record);
-  record.Level(Info);
+void CLuaRawData::TransferFields(Record& record) {
   record.Links(LinkedObjects);
   record.Array(FileStart);
   record.Array(Type);
@@ -39,10 +37,9 @@ Result CLuaRawData::RemapReferences(const PointerMap& map) {
   return CRawData::RemapReferences(map);
 }
 
-void CLuaRawData::DescribeMembers(CMemberVisitor& visitor) {
+void CLuaRawData::DescribeFields(CMemberVisitor& visitor) {
   static constexpr std::array typeNames{u"ST_Variable", u"ST_Aml", u"ST_Script", u"ST_AppUI",
                                         u"ST_DataConverter"};
-  visitor.Open(u"CLuaRawData Member");
   visitor.Open(u"Script");
   for (size_t i = 0; i < std::min(FileStart.size(), Type.size()); ++i) {
     visitor.Member(u"FileStart", &FileStart[i]);
@@ -52,8 +49,6 @@ void CLuaRawData::DescribeMembers(CMemberVisitor& visitor) {
   }
   visitor.Close();
   visitor.Member(u"ForceSecret", &ForceSecret);
-  visitor.Close();
-  CRawData::DescribeMembers(visitor);
 }
 
 }  // namespace QV

@@ -30,9 +30,9 @@ class CLuaRawData : public Stored<CLuaRawData, CRawData, "CLuaRawData", 1, 4> {
   std::vector<EScriptType> Type;
   bool ForceSecret = false;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   bool HasContent() override { return !Values.empty() || CRawData::HasContent(); }
 
  protected:

@@ -14,9 +14,7 @@ Result CRawData::SetBytes(std::span<const uint8_t> bytes) {
   return QV_S_OK;
 }
 
-void CRawData::Transfer(Record& record) {
-  CCustomData::Transfer(record);
-  record.Level(Info);
+void CRawData::TransferFields(Record& record) {
   record.Value(ByteSize);
   int32_t hasBytes = !Bytes.empty() && Bytes.size() == ByteSize;
   record.Value(hasBytes);
@@ -31,11 +29,8 @@ void CRawData::Transfer(Record& record) {
   invert(Bytes);
 }
 
-void CRawData::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CRawData Member");
+void CRawData::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"ByteSize", &ByteSize);
-  visitor.Close();
-  CCustomData::DescribeMembers(visitor);
 }
 
 }  // namespace QV

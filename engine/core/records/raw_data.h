@@ -15,8 +15,8 @@ class CRawData : public Stored<CRawData, CCustomData, "CRawData", 2, 0> {
 
   Result SetBytes(std::span<const uint8_t> bytes);
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
  protected:
   enum class StorageMode { Plain, Inverted };  // inverted: every bit turned

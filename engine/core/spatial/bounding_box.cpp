@@ -7,9 +7,7 @@
 
 namespace QV {
 
-void CBoundingBox::Transfer(Record& record) {
-  CTamor::Transfer(record);
-  record.Level(Info);
+void CBoundingBox::TransferFields(Record& record) {
   record.Value(Corners);
 }
 

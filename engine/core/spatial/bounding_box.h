@@ -17,7 +17,7 @@ class CBoundingBox : public Stored<CBoundingBox, CTamor, "CBoundingBox", 2, 0> {
 
   void SetCorners(const CVector3<float>& min, const CVector3<float>& max) { Corners = MakeCorners(min, max); }
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   static CornerPoints MakeCorners(const CVector3<float>& min, const CVector3<float>& max);

@@ -9,9 +9,7 @@
 
 namespace QV {
 
-void CBoundingMesh::Transfer(Record& record) {
-  CTamor::Transfer(record);
-  record.Level(Info);
+void CBoundingMesh::TransferFields(Record& record) {
   record.Link(Reference, record.Since(2, 2));
   record.Link(NextMesh, record.Since(2, 2));
   if (!record.Reading()) TriangleQuantity = static_cast<uint32_t>(XYZTriIndex.size() / 3);
@@ -29,8 +27,7 @@ void CBoundingMesh::ForEachPart(Parts& parts) {
   parts.Refer(Reference);
 }
 
-void CBoundingMesh::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CBoundingMesh Member");
+void CBoundingMesh::DescribeFields(CMemberVisitor& visitor) {
   visitor.ObjectMember(u"Reference", Reference);
   visitor.Member(u"TriangleQuantity", &TriangleQuantity);
   visitor.ColorMember(u"Color", Color);
@@ -40,8 +37,6 @@ void CBoundingMesh::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"XYZTriIndex", &XYZTriIndex);
   visitor.Member(u"XYZ", &XYZ);
   visitor.Member(u"WorldXYZ", &WorldXYZ);
-  visitor.Close();
-  CTamor::DescribeMembers(visitor);
 }
 
 Result CBoundingMesh::SetVertexQuantity(size_t count) {

@@ -22,9 +22,9 @@ class CBoundingMesh : public Stored<CBoundingMesh, CTamor, "CBoundingMesh", 2, 3
   Unassigned<bool> Active = true;
   bool Freeze = false;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   bool HasContent() override { return Reference || CTamor::HasContent(); }
 
   Result SetVertexQuantity(size_t count);

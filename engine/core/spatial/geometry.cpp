@@ -12,9 +12,7 @@
 
 namespace QV {
 
-void CGeometry::Transfer(Record& record) {
-  CSpatial::Transfer(record);
-  record.Level(Info);
+void CGeometry::TransferFields(Record& record) {
   if (!record.Since(2, 2)) TransferInlineData(record);
   record.Link(GeometryData, record.Since(2, 1));
   if (record.Since(2, 3)) {
@@ -55,8 +53,7 @@ void CGeometry::ForEachPart(Parts& parts) {
   });
 }
 
-void CGeometry::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CGeometry Member");
+void CGeometry::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"WorldXYZ", WorldXYZ.Described());
   visitor.Member(u"WorldNormal", WorldNormal.Described());
   visitor.Member(u"IsBone", &IsBone);
@@ -72,8 +69,6 @@ void CGeometry::DescribeMembers(CMemberVisitor& visitor) {
     visitor.Close();
   }
   visitor.Close();
-  visitor.Close();
-  CSpatial::DescribeMembers(visitor);
 }
 
 // Before version 2.05 the sizes of the world vertices weren't stored.

@@ -34,9 +34,9 @@ class CGeometry : public Stored<CGeometry, CSpatial, "CGeometry", 2, 5> {
   bool IsDynamic = false;   // set by deforming controls
   bool IsMirrored = false;  // whether the way into the world turns the vertices inside out
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   Result ResolveReferences(const CLoadContext& context) override;
 
   Result UpdateControls(Time time) override;

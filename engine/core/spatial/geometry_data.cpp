@@ -15,9 +15,7 @@ size_t TransferCounted(Record& record, CBuffer<T>& buffer) {
 
 }  // namespace
 
-void CGeometryData::Transfer(Record& record) {
-  CTamor::Transfer(record);
-  record.Level(Info);
+void CGeometryData::TransferFields(Record& record) {
   TransferVertices(record);
 }
 

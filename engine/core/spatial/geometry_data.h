@@ -19,7 +19,7 @@ class CGeometryData : public Stored<CGeometryData, CTamor, "CGeometryData", 1, 0
   CBuffer<uint32_t> VertexColorMap;
   CBound Bound;  // of the positions; empty until UpdateBound
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   // The vertices alone, as old geometries store them inside themselves.

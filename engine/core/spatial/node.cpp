@@ -11,9 +11,7 @@
 
 namespace QV {
 
-void CNode::Transfer(Record& record) {
-  CSpatial::Transfer(record);
-  record.Level(Info);
+void CNode::TransferFields(Record& record) {
   if (!record.Since(2, 5)) return record.UnknownLayout();
   record.Links(Children);
   record.Value(CustomID);
@@ -30,8 +28,7 @@ void CNode::ForEachPart(Parts& parts) {
   parts.Own(Children, Parts::Evaluated);
 }
 
-void CNode::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CNode Member");
+void CNode::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"CustomID", &CustomID);
   visitor.Member(u"ReceiveShadow", &ReceiveShadow);
   visitor.Member(u"CastShadow", &CastShadow);
@@ -39,8 +36,6 @@ void CNode::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"IsDummy", &IsDummy);
   visitor.Member(u"ActiveGizmo", &ActiveGizmo);
   visitor.Member(u"GizmoSize", &GizmoSize);
-  visitor.Close();
-  CSpatial::DescribeMembers(visitor);
 }
 
 // Nodes can share a child, as an assignment leaves them: the first one is its parent, and has it only once.

@@ -20,9 +20,9 @@ class CNode : public Stored<CNode, CSpatial, "CNode", 2, 5> {
   bool ActiveGizmo = false;
   float GizmoSize = 0;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   Result ResolveReferences(const CLoadContext& context) override;
 
   // A child has one parent: QV_E_INVALIDARG for one that has another or has this node below it, QV_S_FALSE

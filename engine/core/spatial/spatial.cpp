@@ -28,9 +28,7 @@ CRts MatrixPartsToRts(const ScaledMatrixParts& parts) {
 
 }  // namespace
 
-void CSpatial::Transfer(Record& record) {
-  CTamor::Transfer(record);
-  record.Level(Info);
+void CSpatial::TransferFields(Record& record) {
   if (record.Since(2, 6)) record.Value(Basis);
   else if (record.Since(2, 0)) storedBasis.Transfer(record, Basis, RtsToMatrixParts, MatrixPartsToRts);
   else StoredForm<CMatrix4>().Transfer(record, Basis, RtsToMatrix, MatrixToRts);
@@ -62,9 +60,8 @@ void CSpatial::ForEachSpatialPart(Parts& parts, unsigned meshRules) {
   parts.Owner(Parent);
 }
 
-void CSpatial::DescribeMembers(CMemberVisitor& visitor) {
+void CSpatial::DescribeFields(CMemberVisitor& visitor) {
   static constexpr std::array stateNames{u"RS_WireFrame", u"RS_GouraudShading", u"RS_Normal"};
-  visitor.Open(u"CSpatial Member");
   visitor.ObjectMember(u"Parent", Parent);
   visitor.Member(u"Inherited", &Inherited);
   visitor.Member(u"Basis", &Basis);
@@ -83,8 +80,6 @@ void CSpatial::DescribeMembers(CMemberVisitor& visitor) {
   visitor.TimeMember(u"Sticky.End", Sticky.End);
   visitor.Member(u"CurrLod", &CurrLod);
   visitor.Member(u"Depth", &Depth);
-  visitor.Close();
-  CTamor::DescribeMembers(visitor);
 }
 
 Result CSpatial::AppendBoundingMesh(CBoundingMesh* mesh) {

@@ -60,9 +60,9 @@ class CSpatial : public Stored<CSpatial, CTamor, "CSpatial", 2, 7>, public CWorl
   Rare<HostPlace> PutByHost;
   Placement GetPlacement() const { return {Local, *this}; }
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   virtual void SetParent(CSpatial* parent) {
     Parent = CLink<CSpatial>(parent);

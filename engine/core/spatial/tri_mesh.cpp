@@ -17,9 +17,7 @@ Result Restore(CGeometry::WorldVertices& vertices, const CBuffer<CVector3<float>
 
 }  // namespace
 
-void CTriMesh::Transfer(Record& record) {
-  CGeometry::Transfer(record);
-  record.Level(Info);
+void CTriMesh::TransferFields(Record& record) {
   if (!record.Since(2, 5)) return record.UnknownLayout();
   if (record.StoredVersion(CGeometry::Info) > 201) return record.Links(MorphData);
 

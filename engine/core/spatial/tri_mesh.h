@@ -11,7 +11,7 @@ class CTriMesh : public Stored<CTriMesh, CGeometry, "CTriMesh", 2, 5> {
  public:
   std::vector<CPointer<CCustomData>> MorphData;  // the shapes that it can take
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
 
   CTriMeshData* GetMeshData(size_t index) const;

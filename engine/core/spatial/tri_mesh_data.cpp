@@ -76,9 +76,7 @@ void TurnNormals(std::span<CVector3<float>> normals, const CMatrix4& matrix) {
   for (CVector3<float>& normal : normals) normal.Normalize();
 }
 
-void CTriMeshData::Transfer(Record& record) {
-  CGeometryData::Transfer(record);
-  record.Level(Info);
+void CTriMeshData::TransferFields(Record& record) {
   TransferTriangles(record);
 }
 
@@ -102,8 +100,7 @@ void CTriMeshData::ForEachPart(Parts& parts) {
   parts.Own(UvwMaps);
 }
 
-void CTriMeshData::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CTriMeshData Member");
+void CTriMeshData::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"TriangleQuantity", &TriangleQuantity);
   visitor.Member(u"TriangleMtlID", &TriangleMtlID);
   visitor.Member(u"Smooth", &Smooth);
@@ -129,8 +126,6 @@ void CTriMeshData::DescribeMembers(CMemberVisitor& visitor) {
     visitor.Close();
   }
   visitor.Close();
-  visitor.Close();
-  CGeometryData::DescribeMembers(visitor);
 }
 
 void CTriMeshData::ListDataControlled(DataCollector& collector) {

@@ -40,9 +40,9 @@ class CTriMeshData : public Stored<CTriMeshData, CGeometryData, "CTriMeshData", 
   std::vector<AttributeRange> AttributeRanges;
   CBuffer<TangentTriangle> TangentIndex;  // for each rendered vertex a triangle that has it
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   void ListDataControlled(DataCollector& collector) override;
   bool CompareContent(const CGeometryData* other) const override;
 

@@ -26,9 +26,7 @@ void TransferCounted(Record& record, CBuffer<T>& buffer, size_t size) {
 
 }  // namespace
 
-void CUvwMapData::Transfer(Record& record) {
-  CTamor::Transfer(record);
-  record.Level(Info);
+void CUvwMapData::TransferFields(Record& record) {
   if (const size_t count = record.Count(UVWTriIndex.size(), sizeof(uint32_t))) {
     const size_t broken = record.Reading() ? count % 3 : 0;
     record.Elements(UVWTriIndex, count - broken);
@@ -41,17 +39,12 @@ void CUvwMapData::Transfer(Record& record) {
   }
 }
 
-void CUvwMapData::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CUvwMapData Member");
+void CUvwMapData::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"VertexUVWMap", &VertexUVWMap);
   visitor.Member(u"UVWTriIndex", &UVWTriIndex);
-  visitor.Close();
-  CTamor::DescribeMembers(visitor);
 }
 
-void CUvwMap::Transfer(Record& record) {
-  CTamor::Transfer(record);
-  record.Level(Info);
+void CUvwMap::TransferFields(Record& record) {
   if (!record.Since(2, 1)) return TransferInline(record);
   record.Array(StoredUVW(record));
   record.Link(UvwMapData);
@@ -79,11 +72,8 @@ void CUvwMap::ForEachPart(Parts& parts) {
   parts.Own(UvwMapData, Parts::Unresolved);
 }
 
-void CUvwMap::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CUvwMap Member");
+void CUvwMap::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"UVW", &UVW);
-  visitor.Close();
-  CTamor::DescribeMembers(visitor);
 }
 
 }  // namespace QV

@@ -15,8 +15,8 @@ class CUvwMapData : public Stored<CUvwMapData, CTamor, "CUvwMapData", 1, 1> {
   Result SetUVWTriangleCount(size_t count) { return UVWTriIndex.Set(count * 3); }
   Result ResizeVertexUVWMap(size_t count) { return VertexUVWMap.Set(count); }
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 };
 
 // One channel of texture coordinates.
@@ -26,9 +26,9 @@ class CUvwMap : public Stored<CUvwMap, CTamor, "CUvwMap", 2, 1> {
   CBuffer<CVector3<float>> UVW;
   OwnValue<CBuffer<CVector3<float>>> OwnUVW;  // which a save stores while controls show others
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
  protected:
   Personal<uint64_t>* KnownControls() override { return &knownControls; }

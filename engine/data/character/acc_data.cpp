@@ -5,9 +5,7 @@
 
 namespace QV {
 
-void CAccData::Transfer(Record& record) {
-  CCustomData::Transfer(record);
-  record.Level(Info);
+void CAccData::TransferFields(Record& record) {
   TransferRuns(record, OffsetMap);
   if (record.Since(2, 1)) record.Text(DefBoneName);
   if (record.Since(2, 3)) record.Value(ActiveIdleMotion.value);
@@ -22,8 +20,7 @@ void CAccData::Transfer(Record& record) {
   }
 }
 
-void CAccData::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CAccData Member");
+void CAccData::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"ActiveIdleMotion", &ActiveIdleMotion);
   visitor.Member(u"DefBoneName", &DefBoneName);
   visitor.Open(u"OffsetMap");
@@ -34,8 +31,6 @@ void CAccData::DescribeMembers(CMemberVisitor& visitor) {
     visitor.Close();
   }
   visitor.Close();
-  visitor.Close();
-  CCustomData::DescribeMembers(visitor);
 }
 
 }  // namespace QV

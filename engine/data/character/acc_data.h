@@ -21,8 +21,8 @@ class CAccData : public Stored<CAccData, CCustomData, "CAccData", 2, 5> {
   int32_t ExtraInt = -1;  // only carried
   Unassigned<bool> ActiveIdleMotion = true;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 };
 
 }  // namespace QV

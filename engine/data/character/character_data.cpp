@@ -51,9 +51,7 @@ void CCharacterData::CAutoBlinkInfo::Transfer(Record& record) {
   record.Array(FrequencyMaxTime);
 }
 
-void CCharacterData::Transfer(Record& record) {
-  CCustomData::Transfer(record);
-  record.Level(Info);
+void CCharacterData::TransferFields(Record& record) {
   if (!record.Since(2, 8)) record.SkipBytes(2);
   record.Value(VocalLoop);
   AutoBlinkInfo.Transfer(record);

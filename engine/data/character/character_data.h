@@ -70,7 +70,7 @@ class CCharacterData : public Stored<CCharacterData, CCustomData, "CCharacterDat
   BoneMap<CRts> m_mpNonStdOriginalTPose;     // in a clone, only for the bones that were cloned with it
   CAutoBlinkInfo AutoBlinkInfo;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
   bool HasContent() override;

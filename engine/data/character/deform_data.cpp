@@ -49,9 +49,7 @@ void DescribeHeadMesh(CMemberVisitor& visitor, std::u16string_view label, CDefor
 
 }  // namespace
 
-void CDeformData::Transfer(Record& record) {
-  CCustomData::Transfer(record);
-  record.Level(Info);
+void CDeformData::TransferFields(Record& record) {
   for (ContourInfo& contour : HeadMesh.FeatureInfo) {
     record.Value(contour.ContourCenter);
     record.Value(contour.ContourLength);

@@ -35,7 +35,7 @@ class CDeformData : public Stored<CDeformData, CCustomData, "CDeformData", 1, 0>
   CBuffer<CVector3<float>> EyelashXyz;
   std::array<CPointer<CBase>, 3> OwnedObjects;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
   bool HasContent() override;

@@ -52,9 +52,7 @@ void DescribeEyelid(CMemberVisitor& visitor, std::u16string_view heading, CFacia
 
 }  // namespace
 
-void CFacialProfile::Transfer(Record& record) {
-  CCustomData::Transfer(record);
-  record.Level(Info);
+void CFacialProfile::TransferFields(Record& record) {
   record.Link(HeadRoot);
   for (BoneGroup* group : {&Viseme, &Expression, &LeftEye, &RightEye, &Head, &Jaw}) {
     record.Links(group->Bones);
@@ -128,8 +126,7 @@ Result CFacialProfile::RemapReferences(const PointerMap& map) {
   return result;
 }
 
-void CFacialProfile::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CFacialProfile Member");
+void CFacialProfile::DescribeFields(CMemberVisitor& visitor) {
   visitor.ObjectMember(u"HeadRoot", HeadRoot);
   DescribeGroup(visitor, u"Viseme", Viseme);
   DescribeGroup(visitor, u"Expression", Expression);
@@ -143,8 +140,6 @@ void CFacialProfile::DescribeMembers(CMemberVisitor& visitor) {
   DescribeEyelid(visitor, u"LowerEyelidBlinkBoneL", LowerEyelidBlinkBoneL);
   DescribeEyelid(visitor, u"UpperEyelidBlinkBoneR", UpperEyelidBlinkBoneR);
   DescribeEyelid(visitor, u"LowerEyelidBlinkBoneR", LowerEyelidBlinkBoneR);
-  visitor.Close();
-  CCustomData::DescribeMembers(visitor);
 }
 
 }  // namespace QV

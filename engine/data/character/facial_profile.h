@@ -37,9 +37,9 @@ class CFacialProfile : public Stored<CFacialProfile, CCustomData, "CFacialProfil
   BoneList UpperEyelidBlinkBoneL, LowerEyelidBlinkBoneL;
   BoneList UpperEyelidBlinkBoneR, LowerEyelidBlinkBoneR;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   bool HasContent() override;
   Result ResolveReferences(const CLoadContext& context) override;
 

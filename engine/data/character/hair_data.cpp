@@ -5,9 +5,7 @@
 
 namespace QV {
 
-void CHairData::Transfer(Record& record) {
-  CCustomData::Transfer(record);
-  record.Level(Info);
+void CHairData::TransferFields(Record& record) {
   record.Value(HairOffset);
   record.Array(HairXYZ);
   record.Array(WorldHairXYZ);
@@ -16,15 +14,12 @@ void CHairData::Transfer(Record& record) {
   else SecondBonePose.resize(BonePose.size());
 }
 
-void CHairData::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CHairData Member");
+void CHairData::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"HairOffset", &HairOffset);
   visitor.Member(u"HairXYZ", &HairXYZ);
   visitor.Member(u"WorldHairXYZ", &WorldHairXYZ);
   visitor.Member(u"BonePose", &BonePose);
   visitor.Member(u"BonePose", &SecondBonePose);
-  visitor.Close();
-  CCustomData::DescribeMembers(visitor);
 }
 
 }  // namespace QV

@@ -18,8 +18,8 @@ class CHairData : public Stored<CHairData, CCustomData, "CHairData", 2, 2> {
   std::vector<CMatrix4> BonePose;
   std::vector<CMatrix4> SecondBonePose;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 };
 
 }  // namespace QV

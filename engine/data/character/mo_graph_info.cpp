@@ -14,9 +14,7 @@ void CMoGraphInfo::CInfoKey::Transfer(Record& record) {
   record.Value(RootTransform);
 }
 
-void CMoGraphInfo::Transfer(Record& record) {
-  CCustomData::Transfer(record);
-  record.Level(Info);
+void CMoGraphInfo::TransferFields(Record& record) {
   record.Keys(InfoKeys);
 }
 
@@ -29,11 +27,8 @@ void CMoGraphInfo::CInfoKey::DescribeMembers(CMemberVisitor& visitor) {
   CTimeKey::DescribeMembers(visitor);  // hosts get the time twice
 }
 
-void CMoGraphInfo::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CMoGraphInfo Member");
+void CMoGraphInfo::DescribeFields(CMemberVisitor& visitor) {
   DescribeKeys(visitor, u"Info Keys", InfoKeys);
-  visitor.Close();
-  CCustomData::DescribeMembers(visitor);
 }
 
 }  // namespace QV

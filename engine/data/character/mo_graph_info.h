@@ -24,8 +24,8 @@ class CMoGraphInfo : public Stored<CMoGraphInfo, CCustomData, "CMoGraphInfo", 1,
 
   std::vector<CInfoKey> InfoKeys;  // in any order
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 };
 
 }  // namespace QV

@@ -6,14 +6,11 @@
 
 namespace QV {
 
-void CMorphTargetData::Transfer(Record& record) {
-  CCustomData::Transfer(record);
-  record.Level(Info);
+void CMorphTargetData::TransferFields(Record& record) {
   record.List(WeightData, 4, [&record](std::vector<float>& weights) { record.Array(weights); });
 }
 
-void CMorphTargetData::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CMorphTargetData Member");
+void CMorphTargetData::DescribeFields(CMemberVisitor& visitor) {
   visitor.Open(u"WeightData");
   for (uint32_t target = 0; target < WeightData.size(); ++target) {
     visitor.Open(u"Target Morph " + NumberToWideString(target));
@@ -21,8 +18,6 @@ void CMorphTargetData::DescribeMembers(CMemberVisitor& visitor) {
     visitor.Close();
   }
   visitor.Close();
-  visitor.Close();
-  CCustomData::DescribeMembers(visitor);
 }
 
 }  // namespace QV

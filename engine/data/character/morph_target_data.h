@@ -11,8 +11,8 @@ class CMorphTargetData : public Stored<CMorphTargetData, CCustomData, "CMorphTar
  public:
   std::vector<std::vector<float>> WeightData;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 };
 
 }  // namespace QV

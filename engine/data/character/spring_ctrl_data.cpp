@@ -17,9 +17,7 @@ void CSpringCtrlData::SpringNodeData::Transfer(Record& record) {
   record.Value(Modify.DampRatio);
 }
 
-void CSpringCtrlData::Transfer(Record& record) {
-  CCustomData::Transfer(record);
-  record.Level(Info);
+void CSpringCtrlData::TransferFields(Record& record) {
   record.List(SpringDataList, 28, [&record](SpringNodeData& node) { node.Transfer(record); });
 }
 

@@ -46,7 +46,7 @@ class CSpringCtrlData : public Stored<CSpringCtrlData, CCustomData, "CSpringCtrl
 
   std::vector<SpringNodeData> SpringDataList;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 };
 

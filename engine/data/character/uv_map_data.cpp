@@ -5,9 +5,7 @@
 
 namespace QV {
 
-void CUVMapData::Transfer(Record& record) {
-  CCustomData::Transfer(record);
-  record.Level(Info);
+void CUVMapData::TransferFields(Record& record) {
   record.Value(cap);
   record.SkipBytes(3);
   record.Value(angle);
@@ -20,8 +18,7 @@ void CUVMapData::Transfer(Record& record) {
   record.Value(VTiling);
 }
 
-void CUVMapData::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CUVMapData Member");
+void CUVMapData::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"cap", &cap);
   visitor.Member(u"angle", &angle);
   visitor.Member(u"Type", &Type);
@@ -31,8 +28,6 @@ void CUVMapData::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"Voffset", &Voffset);
   visitor.Member(u"UTiling", &UTiling);
   visitor.Member(u"VTiling", &VTiling);
-  visitor.Close();
-  CCustomData::DescribeMembers(visitor);
 }
 
 }  // namespace QV

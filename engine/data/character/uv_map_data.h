@@ -17,8 +17,8 @@ class CUVMapData : public Stored<CUVMapData, CCustomData, "CUVMapData", 2, 0> {
   float UTiling = 1;
   float VTiling = 1;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 };
 
 }  // namespace QV

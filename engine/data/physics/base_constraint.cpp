@@ -8,9 +8,7 @@
 
 namespace QV {
 
-void CBaseConstraint::Transfer(Record& record) {
-  CSpatial::Transfer(record);
-  record.Level(Info);
+void CBaseConstraint::TransferFields(Record& record) {
   record.Link(ConstraintTarget);
   record.Value(ConstraintType);
   record.Value(ConstraintCollision);
@@ -22,14 +20,11 @@ void CBaseConstraint::ForEachPart(Parts& parts) {
   parts.Refer(ConstraintTarget, Parts::Saved);
 }
 
-void CBaseConstraint::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CBaseConstraint Member");
+void CBaseConstraint::DescribeFields(CMemberVisitor& visitor) {
   visitor.EnumMember(u"Constraint Type", ConstraintType, CONSTRAINT_TYPE_NAMES);
   visitor.ObjectMember(u"Constraint Target", ConstraintTarget);
   visitor.Member(u"Constraint Collisiion", &ConstraintCollision);
   visitor.Member(u"Breaking Threshold", &BreakingThreshold);
-  visitor.Close();
-  CSpatial::DescribeMembers(visitor);
 }
 
 Result CBaseConstraint::ResolveOwnNames(NameFinder& finder) {

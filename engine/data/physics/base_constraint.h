@@ -30,9 +30,9 @@ class CBaseConstraint : public Stored<CBaseConstraint, CSpatial, "CBaseConstrain
   float BreakingThreshold = std::numeric_limits<float>::max();
   AssignedFlag Reassigned;  // for the host; not stored
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   bool HasContent() override { return ConstraintTarget || CSpatial::HasContent(); }
 
   // A joint is neither shown nor waited for.

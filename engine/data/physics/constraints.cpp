@@ -20,57 +20,42 @@ void TransferLimitTypes(Record& record, ERigidConstraintLimitType& first,
 
 }  // namespace
 
-void CPointPointConstraint::Transfer(Record& record) {
-  CBaseConstraint::Transfer(record);
-  record.Level(Info);
+void CPointPointConstraint::TransferFields(Record& record) {
   TransferLimitTypes(record, LimitTypeX, {&LimitTypeY, &LimitTypeZ});
   record.Value(LowerAngleLimit);
   record.Value(UpperAngleLimit);
 }
 
-void CPointPointConstraint::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CPointPointConstraint Member");
+void CPointPointConstraint::DescribeFields(CMemberVisitor& visitor) {
   visitor.EnumMember(u"Limit Type X", LimitTypeX, LIMIT_TYPE_NAMES);
   visitor.EnumMember(u"Limit Type Y", LimitTypeY, LIMIT_TYPE_NAMES);
   visitor.EnumMember(u"Limit Type Z", LimitTypeZ, LIMIT_TYPE_NAMES);
   visitor.Member(u"Lower Angle Limit", &LowerAngleLimit);
   visitor.Member(u"Upper Angle Limit", &UpperAngleLimit);
-  visitor.Close();
-  CBaseConstraint::DescribeMembers(visitor);
 }
 
-void CHingeConstraint::Transfer(Record& record) {
-  CBaseConstraint::Transfer(record);
-  record.Level(Info);
+void CHingeConstraint::TransferFields(Record& record) {
   record.Value(LimitType);
   record.Value(LimitAxisType);
   record.Value(LowerAngleLimit);
   record.Value(UpperAngleLimit);
 }
 
-void CHingeConstraint::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CHingeConstraint Member");
+void CHingeConstraint::DescribeFields(CMemberVisitor& visitor) {
   visitor.EnumMember(u"Limit Type", LimitType, LIMIT_TYPE_NAMES);
   visitor.EnumMember(u"Limit Axis Type", LimitAxisType, PHYSICS_AXIS_NAMES);
   visitor.Member(u"Lower Angle Limit", &LowerAngleLimit);
   visitor.Member(u"Upper Angle Limit", &UpperAngleLimit);
-  visitor.Close();
-  CBaseConstraint::DescribeMembers(visitor);
 }
 
-void CSlideConstraint::Transfer(Record& record) {
-  CBaseConstraint::Transfer(record);
-  record.Level(Info);
+void CSlideConstraint::TransferFields(Record& record) {
   record.Value(LowerLimit);
   record.Value(UpperLimit);
 }
 
-void CSlideConstraint::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CSlideConstraint Member");
+void CSlideConstraint::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"Lower Limit", &LowerLimit);
   visitor.Member(u"Upper Limit", &UpperLimit);
-  visitor.Close();
-  CBaseConstraint::DescribeMembers(visitor);
 }
 
 void JointLimits::TransferLimits(Record& record) {
@@ -87,16 +72,13 @@ void JointLimits::DescribeLimits(CMemberVisitor& visitor) {
   visitor.Member(u"Upper Angle Limit", &UpperAngleLimit);
 }
 
-void CGenericConstraint::Transfer(Record& record) {
-  CBaseConstraint::Transfer(record);
-  record.Level(Info);
+void CGenericConstraint::TransferFields(Record& record) {
   TransferLimitTypes(record, LimitTypeTX,
                      {&LimitTypeTY, &LimitTypeTZ, &LimitTypeRX, &LimitTypeRY, &LimitTypeRZ});
   TransferLimits(record);
 }
 
-void CGenericConstraint::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CGenericConstraint Member");
+void CGenericConstraint::DescribeFields(CMemberVisitor& visitor) {
   visitor.EnumMember(u"Limit Type TX", LimitTypeTX, LIMIT_TYPE_NAMES);
   visitor.EnumMember(u"Limit Type TY", LimitTypeTY, LIMIT_TYPE_NAMES);
   visitor.EnumMember(u"Limit Type TZ", LimitTypeTZ, LIMIT_TYPE_NAMES);
@@ -104,30 +86,21 @@ void CGenericConstraint::DescribeMembers(CMemberVisitor& visitor) {
   visitor.EnumMember(u"Limit Type RY", LimitTypeRY, LIMIT_TYPE_NAMES);
   visitor.EnumMember(u"Limit Type RZ", LimitTypeRZ, LIMIT_TYPE_NAMES);
   DescribeLimits(visitor);
-  visitor.Close();
-  CBaseConstraint::DescribeMembers(visitor);
 }
 
-void CConeTwistConstraint::Transfer(Record& record) {
-  CBaseConstraint::Transfer(record);
-  record.Level(Info);
+void CConeTwistConstraint::TransferFields(Record& record) {
   record.Value(ConeRadiusX);
   record.Value(ConeRadiusY);
   record.Value(TwistAngle);
 }
 
-void CConeTwistConstraint::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CConeTwistConstraint Member");
+void CConeTwistConstraint::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"Cone Radius X", &ConeRadiusX);
   visitor.Member(u"Cone Radius Y", &ConeRadiusY);
   visitor.Member(u"Twist Angle", &TwistAngle);
-  visitor.Close();
-  CBaseConstraint::DescribeMembers(visitor);
 }
 
-void CSpringConstraint::Transfer(Record& record) {
-  CBaseConstraint::Transfer(record);
-  record.Level(Info);
+void CSpringConstraint::TransferFields(Record& record) {
   record.Value(Stiffness);
   record.Value(Damping);
   for (bool& state : AxisState) record.Value(state);
@@ -135,24 +108,19 @@ void CSpringConstraint::Transfer(Record& record) {
   TransferLimits(record);
 }
 
-void CSpringConstraint::DescribeMembers(CMemberVisitor& visitor) {
+void CSpringConstraint::DescribeFields(CMemberVisitor& visitor) {
   static constexpr std::array stateLabels{u"X  State",     u"Y  State",     u"Z  State",
                                           u"X-Axis State", u"Y-Axis State", u"Z-Axis State"};
   static constexpr std::array restLabels{u"X Rest Point",      u"Y Rest Point",      u"Z Rest Point",
                                          u"X-Axis Rest Point", u"Y-Axis Rest Point", u"Z-Axis Rest Point"};
-  visitor.Open(u"CSpringConstraint Member");
   visitor.Member(u"Stiffness", &Stiffness);
   visitor.Member(u"Damping", &Damping);
   for (size_t axis = 0; axis < AxisState.size(); ++axis) visitor.Member(stateLabels[axis], &AxisState[axis]);
   for (size_t axis = 0; axis < RestPoint.size(); ++axis) visitor.Member(restLabels[axis], &RestPoint[axis]);
   DescribeLimits(visitor);
-  visitor.Close();
-  CBaseConstraint::DescribeMembers(visitor);
 }
 
-void CRopeConstraint::Transfer(Record& record) {
-  CBaseConstraint::Transfer(record);
-  record.Level(Info);
+void CRopeConstraint::TransferFields(Record& record) {
   record.Value(Segment);
   record.Value(Mass);
   record.Value(Color);
@@ -164,8 +132,7 @@ void CRopeConstraint::Transfer(Record& record) {
   record.Value(SoftSoftCollision);
 }
 
-void CRopeConstraint::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CRopeConstraint Member");
+void CRopeConstraint::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u" Segment ", &Segment);
   visitor.Member(u"Mass", &Mass);
   visitor.ColorMember(u"Color", Color);
@@ -175,8 +142,6 @@ void CRopeConstraint::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"RigidSoftCollision", &RigidSoftCollision);
   visitor.Member(u"SoftSoftCollision", &SoftSoftCollision);
   visitor.Member(u"Line Nodes", &LineNodes);
-  visitor.Close();
-  CBaseConstraint::DescribeMembers(visitor);
 }
 
 }  // namespace QV

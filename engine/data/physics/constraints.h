@@ -17,8 +17,8 @@ class CPointPointConstraint
   CVector3<float> LowerAngleLimit;
   CVector3<float> UpperAngleLimit;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 };
 
 // A joint that turns about one axis.
@@ -29,8 +29,8 @@ class CHingeConstraint : public Stored<CHingeConstraint, CBaseConstraint, "CHing
   float LowerAngleLimit = 0;
   float UpperAngleLimit = 0;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 };
 
 // A joint that moves along a line.
@@ -39,8 +39,8 @@ class CSlideConstraint : public Stored<CSlideConstraint, CBaseConstraint, "CSlid
   float LowerLimit = 0;
   float UpperLimit = 0;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 };
 
 // How far a joint may move along each axis, and turn about it.
@@ -66,8 +66,8 @@ class CGenericConstraint : public Stored<CGenericConstraint, CBaseConstraint, "C
   ERigidConstraintLimitType LimitTypeRY = ERigidConstraintLimitType::RCLT_LIMITED;
   ERigidConstraintLimitType LimitTypeRZ = ERigidConstraintLimitType::RCLT_LIMITED;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 };
 
 // A joint that swings within a cone and twists about its axis, like a shoulder.
@@ -78,8 +78,8 @@ class CConeTwistConstraint
   float ConeRadiusY = 0;
   float TwistAngle = 0;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 };
 
 // A joint that is pulled back to where it rests.
@@ -91,8 +91,8 @@ class CSpringConstraint : public Stored<CSpringConstraint, CBaseConstraint, "CSp
   std::array<bool, 6> AxisState{};  // along X, Y and Z, then about them
   std::array<float, 6> RestPoint{};
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 };
 
 // A rope between the two bodies.
@@ -108,8 +108,8 @@ class CRopeConstraint : public Stored<CRopeConstraint, CBaseConstraint, "CRopeCo
   bool SoftSoftCollision = true;
   CBuffer<CVector3<float>> LineNodes;  // its present shape; not stored
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
  protected:
   size_t OwnSize() const override { return sizeof *this + LineNodes.size() * sizeof(CVector3<float>); }

@@ -5,9 +5,7 @@
 
 namespace QV {
 
-void CDropShadowData::Transfer(Record& record) {
-  CSpatial::Transfer(record);
-  record.Level(Info);
+void CDropShadowData::TransferFields(Record& record) {
   record.Value(Opacity);
   record.Value(Color);
   record.Value(BackGround);
@@ -15,15 +13,12 @@ void CDropShadowData::Transfer(Record& record) {
   record.Value(Transform);
 }
 
-void CDropShadowData::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CDropShadowData Member");
+void CDropShadowData::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"Opacity", &Opacity);
   visitor.Member(u"Color", &Color);
   visitor.Member(u"BackGround", &BackGround);
   visitor.Member(u"Root RTS", &RootRts);
   visitor.Member(u"Transform", &Transform);
-  visitor.Close();
-  CSpatial::DescribeMembers(visitor);
 }
 
 Result CDropShadowData::ComputeBoundingBox() {

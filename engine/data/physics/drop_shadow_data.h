@@ -13,8 +13,8 @@ class CDropShadowData : public Stored<CDropShadowData, CSpatial, "CDropShadowDat
   CMatrix4 Transform;
   CMatrix4 RootRts;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result ComputeBoundingBox() override;  // only its centre
 };

@@ -20,9 +20,7 @@ size_t CountMeshValues(const CTamor* object) {
 
 }  // namespace
 
-void CPhysicsBody::Transfer(Record& record) {
-  CControl::Transfer(record);
-  record.Level(Info);
+void CPhysicsBody::TransferFields(Record& record) {
   record.Value(BodyActive);
   record.Value(ObjectType);
   record.Value(RigidMass);
@@ -47,8 +45,7 @@ void CPhysicsBody::ForEachPart(Parts& parts) {
   for (const CTamor* object : EvaluatedObjects) CountValues(parts, CountMeshValues(object));
 }
 
-void CPhysicsBody::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CPhysicsBody Member");
+void CPhysicsBody::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"Active", &BodyActive);
   visitor.EnumMember(u"Object Type", ObjectType, PHYSICS_OBJECT_NAMES);
   if (ObjectType == EPhysicsObjectType::OT_Rigid) {
@@ -62,8 +59,6 @@ void CPhysicsBody::DescribeMembers(CMemberVisitor& visitor) {
     visitor.Member(u"Rigid Linear Damping", &RigidLinearDamping);
     visitor.Member(u"Rigid Angular Damping", &RigidAngularDamping);
   }
-  visitor.Close();
-  CControl::DescribeMembers(visitor);
 }
 
 bool CPhysicsBody::HasContent() {

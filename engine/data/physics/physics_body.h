@@ -25,9 +25,9 @@ class CPhysicsBody : public Stored<CPhysicsBody, CControl, "CPhysicsBody", 1, 2>
   std::vector<CPointer<CTamor>> EvaluatedObjects;  // null where a file had no such object
   std::vector<CPointer<CBase>> AttachedObjects;    // a copy shares the objects of both lists
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   bool HasContent() override;
 
   Result UpdateControls(Time time) override { return UpdateSubControls(time); }

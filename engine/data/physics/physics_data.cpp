@@ -8,9 +8,7 @@
 
 namespace QV {
 
-void CPhysicsData::Transfer(Record& record) {
-  CCustomData::Transfer(record);
-  record.Level(Info);
+void CPhysicsData::TransferFields(Record& record) {
   record.Value(Active);
   record.Value(ObjectType);
   record.Value(RigidMass);
@@ -80,8 +78,7 @@ void CPhysicsData::ForEachPart(Parts& parts) {
   parts.Own(AttachedObjects, Parts::SharedByCopy | Parts::Unresolved);
 }
 
-void CPhysicsData::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CPhysicsData Member");
+void CPhysicsData::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"Active", &Active);
   visitor.EnumMember(u"ObjectType", ObjectType, PHYSICS_OBJECT_NAMES);
   visitor.Member(u"RigidMass", &RigidMass);
@@ -97,8 +94,6 @@ void CPhysicsData::DescribeMembers(CMemberVisitor& visitor) {
   visitor.EnumMember(u"RigidConstraintType", RigidConstraintType, CONSTRAINT_TYPE_NAMES);
   visitor.Member(u"ConstraintCollision", &ConstraintCollision);
   visitor.Member(u"ConstraintBreakingThreshold", &ConstraintBreakingThreshold);
-  visitor.Close();
-  CCustomData::DescribeMembers(visitor);
 }
 
 }  // namespace QV

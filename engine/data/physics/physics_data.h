@@ -61,9 +61,9 @@ class CPhysicsData : public Stored<CPhysicsData, CCustomData, "CPhysicsData", 1,
 
   std::vector<CPointer<CBase>> AttachedObjects;  // a copy shares them
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   bool HasContent() override { return ConstraintTarget || CCustomData::HasContent(); }
 
  private:

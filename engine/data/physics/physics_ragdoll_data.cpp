@@ -25,9 +25,7 @@ void CPhysicsRagdollData::BoneRow::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"UpperAngLimit", &UpperAngLimit);
 }
 
-void CPhysicsRagdollData::Transfer(Record& record) {
-  CCustomData::Transfer(record);
-  record.Level(Info);
+void CPhysicsRagdollData::TransferFields(Record& record) {
   record.Value(ActiveRagdoll);
   record.List(BoneTable, 40, [&record](BoneRow& row) {
     record.Text(row.BoneName);
@@ -41,12 +39,9 @@ void CPhysicsRagdollData::Transfer(Record& record) {
   });
 }
 
-void CPhysicsRagdollData::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CPhysicsRagdollData Member");
+void CPhysicsRagdollData::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"ActiveRagdoll", &ActiveRagdoll);
   DescribeKeys(visitor, u"BoneTable", BoneTable);
-  visitor.Close();
-  CCustomData::DescribeMembers(visitor);
 }
 
 }  // namespace QV

@@ -34,8 +34,8 @@ class CPhysicsRagdollData : public Stored<CPhysicsRagdollData, CCustomData, "CPh
   bool ActiveRagdoll = true;
   std::vector<BoneRow> BoneTable;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 };
 
 }  // namespace QV

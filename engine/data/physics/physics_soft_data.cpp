@@ -47,9 +47,7 @@ Result WrongClassAsInvalid(Result assigned) {
 
 }  // namespace
 
-void CPhysicsSoftDataBase::Transfer(Record& record) {
-  CBase::Transfer(record);
-  record.Level(Info);
+void CPhysicsSoftDataBase::TransferFields(Record& record) {
   record.Link(TriMesh);
   record.Value(Mass);
   record.Value(BendingConstraints);
@@ -73,10 +71,9 @@ void CPhysicsSoftDataBase::ForEachPart(Parts& parts) {
   parts.Refer(TriMesh);
 }
 
-void CPhysicsSoftDataBase::DescribeMembers(CMemberVisitor& visitor) {
+void CPhysicsSoftDataBase::DescribeFields(CMemberVisitor& visitor) {
   static constexpr std::array softRigidNames{u"SRCT_SDF_RS", u"SRCT_CL_RS"};
   static constexpr std::array softSoftNames{u"SSCT_VF_SS", u"SSCT_CL_SS"};
-  visitor.Open(u"CPhysicsSoftDataBase Member");
   visitor.ObjectMember(u"TriMesh", TriMesh);
   visitor.Member(u"Mass", &Mass);
   visitor.Member(u"BendingConstraints", &BendingConstraints);
@@ -95,8 +92,6 @@ void CPhysicsSoftDataBase::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"EnableRandomizeConstraints", &EnableRandomizeConstraints);
   visitor.EnumMember(u"SoftRigidCollisionType", SoftRigidCollisionType, softRigidNames);
   visitor.EnumMember(u"SoftSoftCollisionType", SoftSoftCollisionType, softSoftNames);
-  visitor.Close();
-  CBase::DescribeMembers(visitor);
 }
 
 Result CPhysicsSoftDataBase::AssignTo(CBase* target, ReleaseList& released) {
@@ -108,9 +103,7 @@ Result CPhysicsSoftDataBase::ResolveOwnNames(NameFinder& finder) {
   return QV_S_OK;
 }
 
-void CPhysicsPartialSoftData::Transfer(Record& record) {
-  CPhysicsSoftDataBase::Transfer(record);
-  record.Level(Info);
+void CPhysicsPartialSoftData::TransferFields(Record& record) {
   record.Text(SoftName);
   record.Array(SoftXyzId);
   record.Array(SoftXyzTriId);
@@ -133,9 +126,7 @@ Result CPhysicsPartialSoftData::AssignTo(CBase* target, ReleaseList& released) {
   return WrongClassAsInvalid(Stored::AssignTo(target, released));
 }
 
-void CPhysicsSoftData::Transfer(Record& record) {
-  CPhysicsSoftDataBase::Transfer(record);
-  record.Level(Info);
+void CPhysicsSoftData::TransferFields(Record& record) {
   record.List(FixedData, 81, [&record](FixedDataItem& item) {
     record.Value(item.Enable);
     record.Text(item.Name);
@@ -150,8 +141,7 @@ void CPhysicsSoftData::ForEachPart(Parts& parts) {
   for (FixedDataItem& item : FixedData) parts.Refer(item.Anchor);
 }
 
-void CPhysicsSoftData::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CPhysicsSoftData Member");
+void CPhysicsSoftData::DescribeFields(CMemberVisitor& visitor) {
   visitor.Open(u"FixedData");
   for (FixedDataItem& item : FixedData) {
     visitor.TextMember(u"Name", item.Name);
@@ -163,8 +153,6 @@ void CPhysicsSoftData::DescribeMembers(CMemberVisitor& visitor) {
     visitor.Close();
   }
   visitor.Close();
-  visitor.Close();
-  CPhysicsSoftDataBase::DescribeMembers(visitor);
 }
 
 bool CPhysicsSoftData::HasContent() {

@@ -52,9 +52,9 @@ class CPhysicsSoftDataBase : public Stored<CPhysicsSoftDataBase, CBase, "CPhysic
   int32_t ClusterCount = 8;
   bool EnableRandomizeConstraints = true;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   bool HasContent() override { return static_cast<bool>(TriMesh); }
   Result AssignTo(CBase* target, ReleaseList& released) override;
 
@@ -72,7 +72,7 @@ class CPhysicsPartialSoftData
   std::u16string FixedName;
   std::vector<int32_t> FixedXyzId;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
   Result AssignTo(CBase* target, ReleaseList& released) override;
 };
@@ -90,9 +90,9 @@ class CPhysicsSoftData : public Stored<CPhysicsSoftData, CPhysicsSoftDataBase, "
 
   std::vector<FixedDataItem> FixedData;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   bool HasContent() override;
   Result AssignTo(CBase* target, ReleaseList& released) override;
 

@@ -29,9 +29,7 @@ void CPhysicsRopeConstraintControl::CXYZBufferKey::DescribeMembers(CMemberVisito
   visitor.Member(u"XYZBuffer", &XYZBuffer);
 }
 
-void CPhysicsRopeConstraintControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
+void CPhysicsRopeConstraintControl::TransferFields(Record& record) {
   record.Keys(XYZBufferKeys);
 }
 
@@ -40,12 +38,9 @@ void CPhysicsRopeConstraintControl::ForEachPart(Parts& parts) {
   CountValues(parts, GetLongestSize(XYZBufferKeys, &CXYZBufferKey::XYZBuffer));
 }
 
-void CPhysicsRopeConstraintControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CPhysicsRopeConstraintControl Member");
+void CPhysicsRopeConstraintControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"LastIndex", &LastIndex);
   DescribeKeys(visitor, u"XYZBuffer Keys", XYZBufferKeys);
-  visitor.Close();
-  CDataControl::DescribeMembers(visitor);
 }
 
 Result CPhysicsRopeConstraintControl::ApplyControls(Time time) {
@@ -78,18 +73,13 @@ void CPhysicsRigidStateControl::CStateKey::DescribeMembers(CMemberVisitor& visit
   visitor.EnumMember(u"Rigid Type", RigidType, stateNames);
 }
 
-void CPhysicsRigidStateControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
+void CPhysicsRigidStateControl::TransferFields(Record& record) {
   record.Keys(StateKeys);
 }
 
-void CPhysicsRigidStateControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CPhysicsRigidStateControl Member");
+void CPhysicsRigidStateControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"LastIndex", &LastIndex);
   DescribeKeys(visitor, u"State Keys", StateKeys);
-  visitor.Close();
-  CDataControl::DescribeMembers(visitor);
 }
 
 Result CPhysicsRigidStateControl::ApplyControls(Time time) {

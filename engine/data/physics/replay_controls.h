@@ -37,9 +37,9 @@ class CPhysicsRopeConstraintControl
   std::vector<CXYZBufferKey> XYZBufferKeys;
   Unassigned<CBuffer<CVector3<float>>> CurrentNodes;  // evaluated; none leave the rope as it is
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;
   Result ApplyData() override;
@@ -61,8 +61,8 @@ class CPhysicsRigidStateControl
   std::vector<CStateKey> StateKeys;
   ERigidBodyState CurrentState = ERigidBodyState::RT_Dynamic;  // evaluated
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;
   Result ApplyData() override;

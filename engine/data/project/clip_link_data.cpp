@@ -17,9 +17,7 @@ constexpr std::array CLIP_LINK_TRACK_NAMES{
 
 }  // namespace
 
-void CClipLinkData::Transfer(Record& record) {
-  CCustomData::Transfer(record);
-  record.Level(Info);
+void CClipLinkData::TransferFields(Record& record) {
   if (record.Since(1, 1)) {
     record.Links(Links);
     record.Array(LinkTypes);
@@ -33,13 +31,10 @@ void CClipLinkData::ForEachPart(Parts& parts) {
   parts.Refer(Links);
 }
 
-void CClipLinkData::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CClipLinkData Member");
+void CClipLinkData::DescribeFields(CMemberVisitor& visitor) {
   for (size_t i = 0; i < std::min(Links.size(), LinkTypes.size()); ++i)
     visitor.EnumMember(Links[i] ? Links[i]->Name : std::u16string_view(), LinkTypes[i],
                        CLIP_LINK_TRACK_NAMES);
-  visitor.Close();
-  CCustomData::DescribeMembers(visitor);
 }
 
 }  // namespace QV

@@ -26,9 +26,9 @@ class CClipLinkData : public Stored<CClipLinkData, CCustomData, "CClipLinkData",
   std::vector<CLink<CBase>> Links;
   std::vector<EClipLinkTrack> LinkTypes;  // for each link; a file may have fewer or more
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   bool HasContent() override { return !Links.empty() || CCustomData::HasContent(); }
 };
 

@@ -8,39 +8,27 @@
 
 namespace QV {
 
-void CWaterData::Transfer(Record& record) {
-  CCustomData::Transfer(record);
-  record.Level(Info);
+void CWaterData::TransferFields(Record& record) {
   record.Array(DefaultUvwData);
   record.Value(WaveSize);
   record.Value(Speed);
 }
 
-void CWaterData::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CWaterData Member");
+void CWaterData::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"DefaultUvwData", &DefaultUvwData);
   visitor.Member(u"WaveSize", &WaveSize);
   visitor.Member(u"Speed", &Speed);
-  visitor.Close();
-  CCustomData::DescribeMembers(visitor);
 }
 
-void CSkyData::Transfer(Record& record) {
-  CCustomData::Transfer(record);
-  record.Level(Info);
+void CSkyData::TransferFields(Record& record) {
   record.Array(DefaultUvwData);
 }
 
-void CSkyData::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CSkyData Member");
+void CSkyData::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"DefaultUvwData", &DefaultUvwData);
-  visitor.Close();
-  CCustomData::DescribeMembers(visitor);
 }
 
-void CLightData::Transfer(Record& record) {
-  CCustomData::Transfer(record);
-  record.Level(Info);
+void CLightData::TransferFields(Record& record) {
   record.Link(HeldObject);
 }
 
@@ -49,9 +37,7 @@ void CLightData::ForEachPart(Parts& parts) {
   parts.Own(HeldObject, Parts::Unresolved);
 }
 
-void CPostEffectData::Transfer(Record& record) {
-  CCustomData::Transfer(record);
-  record.Level(Info);
+void CPostEffectData::TransferFields(Record& record) {
   record.List(Variables, 12, [&record](CVariable& variable) {
     record.Value(variable.VariableType);
     record.Text(variable.Display);
@@ -66,11 +52,8 @@ void CPostEffectData::CVariable::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"Params", &Params);
 }
 
-void CPostEffectData::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CPostEffectData Member");
+void CPostEffectData::DescribeFields(CMemberVisitor& visitor) {
   DescribeKeys(visitor, u"Variables", Variables);
-  visitor.Close();
-  CCustomData::DescribeMembers(visitor);
 }
 
 }  // namespace QV

@@ -15,8 +15,8 @@ class CWaterData : public Stored<CWaterData, CCustomData, "CWaterData", 2, 0> {
   float WaveSize = 1;
   float Speed = 0;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 };
 
 // The texture coordinates that a sky starts with.
@@ -24,8 +24,8 @@ class CSkyData : public Stored<CSkyData, CCustomData, "CSkyData", 2, 0> {
  public:
   std::vector<CVector3<float>> DefaultUvwData;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 };
 
 // An object of any class that goes wherever the record's owner goes.
@@ -33,7 +33,7 @@ class CLightData : public Stored<CLightData, CCustomData, "CLightData", 1, 0> {
  public:
   CPointer<CBase> HeldObject;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
 };
 
@@ -52,8 +52,8 @@ class CPostEffectData : public Stored<CPostEffectData, CCustomData, "CPostEffect
 
   std::vector<CVariable> Variables;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 };
 
 }  // namespace QV

@@ -23,9 +23,7 @@ void DescribeSetting(CMemberVisitor& visitor, std::u16string_view heading, Setti
 
 }  // namespace
 
-void CProjectData::Transfer(Record& record) {
-  CCustomData::Transfer(record);
-  record.Level(Info);
+void CProjectData::TransferFields(Record& record) {
   if (record.Since(2, 13)) record.Value(Time);
   else ReadMultiple(record, Time, 1000);
   record.Value(ShadowEffect);
@@ -91,8 +89,7 @@ void CProjectData::ForEachPart(Parts& parts) {
   for (CTimeLineTrack& track : TimeLineTracks) parts.Refer(track.Object);
 }
 
-void CProjectData::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CProjectData Member");
+void CProjectData::DescribeFields(CMemberVisitor& visitor) {
   visitor.Open(u"Project Setting");
   visitor.TimeMember(u"Time", Time);
   visitor.Member(u"Description", &Description);
@@ -117,8 +114,6 @@ void CProjectData::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"BoneOpacity", &BoneOpacity);
   visitor.ColorMember(u"kBoneColor", kBoneColor);
   visitor.Close();
-  visitor.Close();
-  CCustomData::DescribeMembers(visitor);
 }
 
 void CProjectData::DescribeOutput(CMemberVisitor& visitor) {

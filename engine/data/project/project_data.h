@@ -64,9 +64,9 @@ class CProjectData : public Stored<CProjectData, CCustomData, "CProjectData", 2,
   float BoneOpacity = 1;
   CVector3<float> kBoneColor{1, 1, 1};
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
  private:
   void TransferExports(Record& record);

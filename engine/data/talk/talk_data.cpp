@@ -34,11 +34,6 @@ void ReadBareKeys(Record& record, std::vector<ExtendKey>& keys) {
 
 }  // namespace
 
-void CTalkCustomData::Transfer(Record& record) {
-  CCustomData::Transfer(record);
-  record.Level(Info);
-}
-
 void CTalkData::CExtendKey::Transfer(Record& record) {
   CTimeKey::Transfer(record);
   record.KeyLevel(Info);
@@ -55,24 +50,17 @@ void CTalkData::CExtendKey::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"nVar2", &nVar2);
 }
 
-void CTalkData::Transfer(Record& record) {
-  CTalkCustomData::Transfer(record);
-  record.Level(Info);
+void CTalkData::TransferFields(Record& record) {
   if (record.Since(1, 2)) record.Keys(CExtendKeys);
   else if (record.Since(1, 1)) ReadBareKeys<float>(record, CExtendKeys);
   else ReadBareKeys<int16_t>(record, CExtendKeys);
 }
 
-void CTalkData::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CTalkData Member");
+void CTalkData::DescribeFields(CMemberVisitor& visitor) {
   DescribeKeys(visitor, u"CExtendKeys", CExtendKeys);
-  visitor.Close();
-  CTalkCustomData::DescribeMembers(visitor);
 }
 
-void CTalkLayer::Transfer(Record& record) {
-  CTalkCustomData::Transfer(record);
-  record.Level(Info);
+void CTalkLayer::TransferFields(Record& record) {
   record.Links(FirstObjects, record.Since(1, 2));
   record.Links(SecondObjects, record.Since(1, 1));
   if (record.Since(1, 3) && !record.Since(1, 4)) record.Skip<int32_t>(2);
@@ -92,9 +80,7 @@ bool CTalkLayer::HasContent() {
   return !FirstObjects.empty() || !SecondObjects.empty() || CTalkCustomData::HasContent();
 }
 
-void CTalkClip::Transfer(Record& record) {
-  CTalkCustomData::Transfer(record);
-  record.Level(Info);
+void CTalkClip::TransferFields(Record& record) {
   record.Links(ClipObjects, record.Since(1, 1));
   record.Array(Times);
   record.Array(ClipIDs);
@@ -106,13 +92,10 @@ void CTalkClip::ForEachPart(Parts& parts) {
   parts.Own(ClipObjects, Parts::SharedByCopy | Parts::Unresolved);
 }
 
-void CTalkClip::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CTalkClip Member");
+void CTalkClip::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"Times", &Times);
   visitor.Member(u"ClipIDs", &ClipIDs);
   visitor.Member(u"Loops", &Loops);
-  visitor.Close();
-  CTalkCustomData::DescribeMembers(visitor);
 }
 
 }  // namespace QV

@@ -10,7 +10,7 @@ namespace QV {
 // The base of what a character says: its keys, and the layers and clips that arrange them.
 class CTalkCustomData : public Stored<CTalkCustomData, CCustomData, "CTalkCustomData", 1, 1> {
  public:
-  void Transfer(Record& record) override;
+  void TransferFields(Record&) override {}
 
  protected:
   CBase* Duplicate() const override = 0;
@@ -29,8 +29,8 @@ class CTalkData : public Stored<CTalkData, CTalkCustomData, "CTalkData", 1, 2> {
 
   std::vector<CExtendKey> CExtendKeys;  // in any order
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 };
 
 // Two lists of lip-sync objects, of any class.
@@ -39,7 +39,7 @@ class CTalkLayer : public Stored<CTalkLayer, CTalkCustomData, "CTalkLayer", 1, 4
   std::vector<CPointer<CBase>> FirstObjects;
   std::vector<CPointer<CBase>> SecondObjects;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
   bool HasContent() override;
 };
@@ -52,9 +52,9 @@ class CTalkClip : public Stored<CTalkClip, CTalkCustomData, "CTalkClip", 1, 1> {
   std::vector<int32_t> ClipIDs;
   std::vector<int32_t> Loops;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   bool HasContent() override { return !ClipObjects.empty() || CTalkCustomData::HasContent(); }
 };
 

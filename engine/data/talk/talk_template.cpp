@@ -18,9 +18,7 @@ CVector3<float> FromOldAngles(const CVector3<float>& angles) {
 
 }  // namespace
 
-void CTalkTemplate::Transfer(Record& record) {
-  CCustomData::Transfer(record);
-  record.Level(Info);
+void CTalkTemplate::TransferFields(Record& record) {
   record.Array(MorphWeight);
   record.Value(Head);
   record.Value(Jaw);
@@ -34,20 +32,15 @@ void CTalkTemplate::Transfer(Record& record) {
   }
 }
 
-void CTalkTemplate::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CTalkTemplate Member");
+void CTalkTemplate::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"MorphWeight", &MorphWeight);
   visitor.Member(u"CustomWeight", &CustomWeight);
   visitor.Member(u"Head", &Head);
   visitor.Member(u"Jaw", &Jaw);
   visitor.Member(u"JawMove", &JawMove);
-  visitor.Close();
-  CCustomData::DescribeMembers(visitor);
 }
 
-void CTalkTemplateCollection::Transfer(Record& record) {
-  CCustomData::Transfer(record);
-  record.Level(Info);
+void CTalkTemplateCollection::TransferFields(Record& record) {
   record.Links(Templates, record.Since(1, 1));
 }
 

@@ -16,8 +16,8 @@ class CTalkTemplate : public Stored<CTalkTemplate, CCustomData, "CTalkTemplate",
   CVector3<float> Jaw;
   CVector3<float> JawMove;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 };
 
 // Templates that belong together; it takes objects of any class.
@@ -26,7 +26,7 @@ class CTalkTemplateCollection
  public:
   std::vector<CPointer<CBase>> Templates;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
   bool HasContent() override { return !Templates.empty() || CCustomData::HasContent(); }
 };

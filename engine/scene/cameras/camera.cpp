@@ -12,14 +12,7 @@
 
 namespace QV {
 
-void CCameraTarget::Transfer(Record& record) {
-  CSpatial::Transfer(record);
-  record.Level(Info);
-}
-
-void CCamera::Transfer(Record& record) {
-  CSpatial::Transfer(record);
-  record.Level(Info);
+void CCamera::TransferFields(Record& record) {
   record.Value(FrustumN);
   record.Value(FrustumF);
   record.Value(FrustumFov);
@@ -46,8 +39,7 @@ void CCamera::ForEachPart(Parts& parts) {
   parts.Own(Target, Parts::SharedByCopy);
 }
 
-void CCamera::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CCamera Member");
+void CCamera::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"FrustumN", &FrustumN);
   visitor.Member(u"FrustumF", &FrustumF);
   visitor.Member(u"FrustumFov", &FrustumFov);
@@ -69,8 +61,6 @@ void CCamera::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"FocalRange", &FocalRange);
   visitor.Member(u"Blurness", &Blurness);
   visitor.EnumMember(u"DofEffect", DofEffect, DOF_EFFECT_NAMES);
-  visitor.Close();
-  CSpatial::DescribeMembers(visitor);
 }
 
 Result CCamera::UpdateControls(Time time) {

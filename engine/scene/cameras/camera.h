@@ -10,7 +10,7 @@ namespace QV {
 // What a camera can look at.
 class CCameraTarget : public Stored<CCameraTarget, CSpatial, "CCameraTarget", 2, 0> {
  public:
-  void Transfer(Record& record) override;
+  void TransferFields(Record&) override {}
   Result ComputeBoundingBox() override { return QV_S_FALSE; }
 };
 
@@ -47,9 +47,9 @@ class CCamera : public Stored<CCamera, CSpatial, "CCamera", 2, 2>, public CCamer
   bool Lock = false;
   Personal<bool> Update;  // set by a control that has computed the world values itself
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result SetCameraTarget(CSpatial* target) { return SetPart(Target, target); }
 

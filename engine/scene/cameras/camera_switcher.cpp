@@ -26,9 +26,7 @@ KeySpan FindKeys(const CControl* chain) {
 
 }  // namespace
 
-void CCameraSwitcher::Transfer(Record& record) {
-  CTamor::Transfer(record);
-  record.Level(Info);
+void CCameraSwitcher::TransferFields(Record& record) {
   if (!record.Since(1, 5)) return TransferWithKeys(record);
   record.Link(OwnCamera);
   record.Value(Mode);
@@ -81,16 +79,13 @@ void CCameraSwitcher::ForEachPart(Parts& parts) {
   parts.Refer(FollowCamera, Parts::NullIfOutside);
 }
 
-void CCameraSwitcher::DescribeMembers(CMemberVisitor& visitor) {
+void CCameraSwitcher::DescribeFields(CMemberVisitor& visitor) {
   static constexpr std::array modeNames{u"CM_Browse", u"CM_Switch"};
-  visitor.Open(u"CCameraSwitcher Member");
   visitor.EnumMember(u"Mode", Mode, modeNames);
   visitor.ObjectMember(u"SelectedCamera", SelectedCamera);
   visitor.ObjectMember(u"UpdatedCamera", UpdatedCamera);
   visitor.ObjectMember(u"FollowCamera", FollowCamera);
   visitor.ObjectMember(u"PipviewCamera", PipviewCamera);
-  visitor.Close();
-  CTamor::DescribeMembers(visitor);
 }
 
 void CCameraSwitcher::ListDataControlled(DataCollector& collector) {

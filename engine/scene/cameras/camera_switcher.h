@@ -20,9 +20,9 @@ class CCameraSwitcher : public Stored<CCameraSwitcher, CTamor, "CCameraSwitcher"
   Personal<CLink<CCamera>> PipviewCamera;
   CPointer<CBase> SubObject;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   bool HasContent() override { return SelectedCamera || FollowCamera || CTamor::HasContent(); }
 
   // In browse mode with the camera that it shows and that nothing else evaluates.

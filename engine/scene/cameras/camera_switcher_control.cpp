@@ -19,9 +19,7 @@ void CCameraSwitcherControl::CCameraKey::DescribeMembers(CMemberVisitor& visitor
   visitor.ObjectMember(u"Camera", Camera);
 }
 
-void CCameraSwitcherControl::Transfer(Record& record) {
-  CDataControl::Transfer(record);
-  record.Level(Info);
+void CCameraSwitcherControl::TransferFields(Record& record) {
   record.Keys(Keys);
 }
 
@@ -30,13 +28,10 @@ void CCameraSwitcherControl::ForEachPart(Parts& parts) {
   for (CCameraKey& key : Keys) parts.Refer(key.Camera);
 }
 
-void CCameraSwitcherControl::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CCameraSwitcherControl Member");
+void CCameraSwitcherControl::DescribeFields(CMemberVisitor& visitor) {
   DescribeKeys(visitor, u"CCameraSwitcherControl Keys", Keys);
   visitor.ObjectMember(u"UpdateCamera", UpdateCamera);
   visitor.Member(u"LastIndex", &LastIndex);
-  visitor.Close();
-  CDataControl::DescribeMembers(visitor);
 }
 
 void CCameraSwitcherControl::SetKey(CCameraKey key, float framesPerSecond) {

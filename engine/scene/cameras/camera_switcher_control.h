@@ -24,9 +24,9 @@ class CCameraSwitcherControl
   Personal<CLink<CCamera>> UpdateCamera;
   Personal<uint32_t> LastIndex;  // where the last search ended
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   bool HasContent() override { return !Keys.empty() || CDataControl::HasContent(); }
 
   // Puts the key on the nearest frame, in place of one that stands there.

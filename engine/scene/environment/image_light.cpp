@@ -7,9 +7,7 @@
 
 namespace QV {
 
-void CImageLight::Transfer(Record& record) {
-  CSpatial::Transfer(record);
-  record.Level(Info);
+void CImageLight::TransferFields(Record& record) {
   record.Link(AttachedObject);
   record.Value(Strength);
   if (record.Since(2, 1)) TransferVideoTrack(record, VideoTrack, record.Since(2, 2));
@@ -21,11 +19,8 @@ void CImageLight::ForEachPart(Parts& parts) {
   parts.Own(VideoTrack, Parts::SharedByCopy);
 }
 
-void CImageLight::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CImageLight Member");
+void CImageLight::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"Strength", &Strength);
-  visitor.Close();
-  CSpatial::DescribeMembers(visitor);
 }
 
 void CImageLight::ListDataControlled(DataCollector& collector) {

@@ -12,9 +12,9 @@ class CImageLight : public Stored<CImageLight, CSpatial, "CImageLight", 2, 2> {
   CPointer<CVideoTrack> VideoTrack;
   float Strength = 1;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   void ListDataControlled(DataCollector& collector) override;
   Result ComputeBoundingBox() override { return QV_S_FALSE; }

@@ -7,22 +7,17 @@
 
 namespace QV {
 
-void CLight::Transfer(Record& record) {
-  CSpatial::Transfer(record);
-  record.Level(Info);
+void CLight::TransferFields(Record& record) {
   record.Value(Rgb);
   if (!record.Since(2, 0)) record.Skip<float>();
   if (record.Since(2, 1)) record.Value(Multiplier);
   record.Value(CastShadow);
 }
 
-void CLight::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CLight Member");
+void CLight::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"CastShadow", &CastShadow);
   visitor.ColorMember(u"Rgb", Rgb);
   visitor.Member(u"Multiplier", &Multiplier);
-  visitor.Close();
-  CSpatial::DescribeMembers(visitor);
 }
 
 Result CLight::ApplyControls(Time time) {
@@ -41,27 +36,20 @@ Result CLight::ComputeBoundingBox() {
   return QV_S_OK;
 }
 
-void CDirectionalLight::Transfer(Record& record) {
-  CLight::Transfer(record);
-  record.Level(Info);
+void CDirectionalLight::TransferFields(Record& record) {
   record.Value(Direction);
 }
 
-void CDirectionalLight::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CDirectionalLight Member");
+void CDirectionalLight::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"Direction", &Direction);
   visitor.Member(u"WorldDirection", &WorldDirection);
-  visitor.Close();
-  CLight::DescribeMembers(visitor);
 }
 
 void CDirectionalLight::UpdateWorldValues() {
   WorldDirection = DirectionToWorld(Direction, WorldMatrix);
 }
 
-void CPointLight::Transfer(Record& record) {
-  CLight::Transfer(record);
-  record.Level(Info);
+void CPointLight::TransferFields(Record& record) {
   record.Value(Location);
   if (!record.Since(2, 0)) return;
   record.Value(Range);
@@ -70,25 +58,20 @@ void CPointLight::Transfer(Record& record) {
   record.Value(Attenuation2);
 }
 
-void CPointLight::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CPointLight Member");
+void CPointLight::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"Location", &Location);
   visitor.Member(u"WorldLocation", &WorldLocation);
   visitor.Member(u"Range", &Range);
   visitor.Member(u"Attenuation0", &Attenuation0);
   visitor.Member(u"Attenuation1", &Attenuation1);
   visitor.Member(u"Attenuation2", &Attenuation2);
-  visitor.Close();
-  CLight::DescribeMembers(visitor);
 }
 
 void CPointLight::UpdateWorldValues() {
   WorldLocation = Vec3TransformCoord(Location, WorldMatrix);
 }
 
-void CSpotLight::Transfer(Record& record) {
-  CLight::Transfer(record);
-  record.Level(Info);
+void CSpotLight::TransferFields(Record& record) {
   record.Value(Location);
   record.Value(Direction);
   record.Value(Range);
@@ -100,8 +83,7 @@ void CSpotLight::Transfer(Record& record) {
   record.Value(Phi);
 }
 
-void CSpotLight::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CSpotLight Member");
+void CSpotLight::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"Location", &Location);
   visitor.Member(u"WorldLocation", &WorldLocation);
   visitor.Member(u"Direction", &Direction);
@@ -113,8 +95,6 @@ void CSpotLight::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"Attenuation2", &Attenuation2);
   visitor.Member(u"Theta", &Theta);
   visitor.Member(u"Phi", &Phi);
-  visitor.Close();
-  CLight::DescribeMembers(visitor);
 }
 
 void CSpotLight::UpdateWorldValues() {

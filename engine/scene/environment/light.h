@@ -16,8 +16,8 @@ class CLight : public Stored<CLight, CSpatial, "CLight", 2, 1> {
   float Multiplier = 1;
   bool CastShadow = true;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   virtual ELightType GetLightType() const = 0;
 
@@ -49,8 +49,8 @@ struct CLightPlace {
 class CDirectionalLight : public Stored<CDirectionalLight, CLight, "CDirectionalLight", 2, 0>,
                           public CLightDirection {
  public:
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   ELightType GetLightType() const override { return ELightType::Directional; }
 
  protected:
@@ -60,8 +60,8 @@ class CDirectionalLight : public Stored<CDirectionalLight, CLight, "CDirectional
 // Shines from one place in all directions.
 class CPointLight : public Stored<CPointLight, CLight, "CPointLight", 2, 0>, public CLightPlace {
  public:
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   ELightType GetLightType() const override { return ELightType::Point; }
 
  protected:
@@ -77,8 +77,8 @@ class CSpotLight : public Stored<CSpotLight, CLight, "CSpotLight", 2, 0>,
   float Theta = 0;  // the cone's inner and outer angle
   float Phi = HALF_PI;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   ELightType GetLightType() const override { return ELightType::Spot; }
 
  protected:

@@ -8,9 +8,7 @@
 
 namespace QV {
 
-void CPostEffect::Transfer(Record& record) {
-  CTamor::Transfer(record);
-  record.Level(Info);
+void CPostEffect::TransferFields(Record& record) {
   record.Value(Enable);
   record.Value(SupportedSystem);
   record.Array(Source);

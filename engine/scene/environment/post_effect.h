@@ -38,7 +38,7 @@ class CPostEffect : public Stored<CPostEffect, CTamor, "CPostEffect", 1, 1> {
   std::vector<CVariable> Variables;
   std::vector<CSampler> CustomSamplers;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 };

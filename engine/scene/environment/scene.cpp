@@ -8,9 +8,7 @@
 
 namespace QV {
 
-void CScene::Transfer(Record& record) {
-  CTamor::Transfer(record);
-  record.Level(Info);
+void CScene::TransferFields(Record& record) {
   for (CPointer<CBase>& object : std::span(AttachedObjects).first(record.Since(2, 1) ? 7 : 6))
     record.Link(object, record.Since(2, 3));
   record.Value(AmbientColor);
@@ -65,8 +63,7 @@ void CScene::ForEachPart(Parts& parts) {
   parts.Own(MoreAttachedObjects);
 }
 
-void CScene::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CScene Member");
+void CScene::DescribeFields(CMemberVisitor& visitor) {
   visitor.ColorMember(u"AmbientColor", AmbientColor);
   visitor.Member(u"BackgroundColor", &BackgroundColor);
   visitor.Member(u"FogEnable", &FogEnable);
@@ -80,8 +77,6 @@ void CScene::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Open(u"CScene NPR");
   visitor.Member(u"NprEnable", &NprEnable);
   visitor.Member(u"PaintWeight", &PaintWeight);
-  visitor.Close();
-  CTamor::DescribeMembers(visitor);
 }
 
 void CScene::DescribeHdr(CMemberVisitor& visitor) {

@@ -82,9 +82,9 @@ class CScene : public Stored<CScene, CTamor, "CScene", 2, 6> {
   float PaintWeight = 3;
   std::vector<CPointer<CBase>> MoreAttachedObjects;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   // Puts an object into one of the eight slots; null is refused.
   Result SetAttachedObject(size_t slot, CBase* object);

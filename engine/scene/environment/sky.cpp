@@ -6,9 +6,7 @@
 
 namespace QV {
 
-void CSky::Transfer(Record& record) {
-  CTamor::Transfer(record);
-  record.Level(Info);
+void CSky::TransferFields(Record& record) {
   record.Link(SubObject, record.Since(2, 1));
   record.Value(FogIncluded);
 }
@@ -18,11 +16,8 @@ void CSky::ForEachPart(Parts& parts) {
   parts.Own(SubObject);
 }
 
-void CSky::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CSky Member");
+void CSky::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"FogIncluded", &FogIncluded);
-  visitor.Close();
-  CTamor::DescribeMembers(visitor);
 }
 
 }  // namespace QV

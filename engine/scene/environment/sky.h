@@ -10,9 +10,9 @@ class CSky : public Stored<CSky, CTamor, "CSky", 2, 1> {
   CPointer<CBase> SubObject;
   bool FogIncluded = false;  // the scene's fog reaches the sky
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 };
 
 }  // namespace QV

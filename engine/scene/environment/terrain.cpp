@@ -5,9 +5,7 @@
 
 namespace QV {
 
-void CTerrain::Transfer(Record& record) {
-  CTamor::Transfer(record);
-  record.Level(Info);
+void CTerrain::TransferFields(Record& record) {
   record.Link(PrimaryObject, record.Since(2, 1));
   if (record.Since(2, 2)) record.Link(SecondaryObject);
 }

@@ -10,7 +10,7 @@ class CTerrain : public Stored<CTerrain, CTamor, "CTerrain", 2, 2> {
   CPointer<CBase> SecondaryObject;
   CPointer<CBase> PrimaryObject;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
 };
 

@@ -6,9 +6,7 @@
 
 namespace QV {
 
-void CWater::Transfer(Record& record) {
-  CTamor::Transfer(record);
-  record.Level(Info);
+void CWater::TransferFields(Record& record) {
   record.Link(SubObject, record.Since(2, 2));
   record.Value(WaterColor);
   record.Value(FogEnable);
@@ -33,8 +31,7 @@ void CWater::ForEachPart(Parts& parts) {
   parts.Own(SubObject);
 }
 
-void CWater::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CWater Member");
+void CWater::DescribeFields(CMemberVisitor& visitor) {
   visitor.ColorMember(u"WaterColor", WaterColor);
   visitor.Member(u"Softness", &Softness);
   visitor.Member(u"FogEnable", &FogEnable);
@@ -51,8 +48,6 @@ void CWater::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"ReflectShift", &ReflectShift);
   visitor.Member(u"ReflectBlurness", &ReflectBlurness);
   visitor.Member(u"BlurReflect", &BlurReflect);
-  visitor.Close();
-  CTamor::DescribeMembers(visitor);
 }
 
 }  // namespace QV

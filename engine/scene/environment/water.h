@@ -27,9 +27,9 @@ class CWater : public Stored<CWater, CTamor, "CWater", 2, 3> {
   bool BlurRefract = false;
   uint32_t Softness = 0;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 };
 
 }  // namespace QV

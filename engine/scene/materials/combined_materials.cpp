@@ -40,9 +40,7 @@ void CCombinedMaterial::ListDataControlled(DataCollector& collector) {
   collector.EnterAll(GetMaterials());
 }
 
-void CMultiMaterial::Transfer(Record& record) {
-  CMaterial::Transfer(record);
-  record.Level(Info);
+void CMultiMaterial::TransferFields(Record& record) {
   if (!record.Since(2, 0)) record.Skip<uint8_t>();
   record.Links(SubMaterials, record.Since(2, 1));
 }
@@ -52,9 +50,7 @@ void CMultiMaterial::ForEachPart(Parts& parts) {
   parts.Own(SubMaterials);
 }
 
-void CBlendMaterial::Transfer(Record& record) {
-  CMaterial::Transfer(record);
-  record.Level(Info);
+void CBlendMaterial::TransferFields(Record& record) {
   if (!record.Since(2, 0)) record.Skip<uint8_t>();
   record.Value(Blend);
   record.Link(BlendMask, record.Since(2, 1));
@@ -69,11 +65,8 @@ void CBlendMaterial::ForEachPart(Parts& parts) {
   parts.Own(Material1);
 }
 
-void CBlendMaterial::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CBlendMaterial Member");
+void CBlendMaterial::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"Blend", &Blend);
-  visitor.Close();
-  CMaterial::DescribeMembers(visitor);
 }
 
 }  // namespace QV

@@ -27,7 +27,7 @@ class CMultiMaterial : public Stored<CMultiMaterial, CCombinedMaterial, "CMultiM
  public:
   std::vector<CPointer<CBase>> SubMaterials;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
   bool HasContent() override { return !SubMaterials.empty() || CMaterial::HasContent(); }
 
@@ -43,9 +43,9 @@ class CBlendMaterial : public Stored<CBlendMaterial, CCombinedMaterial, "CBlendM
   CPointer<CBase> Material0;
   CPointer<CBase> Material1;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
  protected:
   std::vector<CPointer<CBase>> GetMaterials() const override { return {Material0, Material1}; }

@@ -6,9 +6,7 @@
 
 namespace QV {
 
-void CHeightMapMaterial::Transfer(Record& record) {
-  CMaterial::Transfer(record);
-  record.Level(Info);
+void CHeightMapMaterial::TransferFields(Record& record) {
   record.Value(Diffuse);
   record.Value(Specular);
   record.Value(Ambient);

@@ -31,7 +31,7 @@ class CHeightMapMaterial : public Stored<CHeightMapMaterial, CSurfaceMaterial, "
   CPointer<CBase> MapObject2;
   CPointer<CBase> MapObject3;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 };

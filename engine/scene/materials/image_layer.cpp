@@ -42,11 +42,10 @@ void CImageLayer::ForEachPart(Parts& parts) {
   parts.Own(Image);
 }
 
-void CImageLayer::DescribeMembers(CMemberVisitor& visitor) {
+void CImageLayer::DescribeFields(CMemberVisitor& visitor) {
   static constexpr std::array coordNames{u"CT_Project", u"CT_Screen"};
   static constexpr std::array pivotNames{u"PT_Center", u"PT_LeftButtom", u"PT_RightButtom", u"PT_LeftTop",
                                          u"PT_RightTop"};
-  visitor.Open(u"CImageLayer Member");
   visitor.Member(u"ZValue", &ZValue);
   visitor.Member(u"ProjPos", &ProjPos);
   visitor.Member(u"ProjWidth", &ProjWidth);
@@ -63,8 +62,6 @@ void CImageLayer::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"BlurByDOF", &BlurByDOF);
   visitor.Member(u"IsFitScreen", &IsFitScreen);
   visitor.EnumMember(u"PivotType", PivotType, pivotNames);
-  visitor.Close();
-  CSpatial::DescribeMembers(visitor);
 }
 
 Result CImageLayer::ApplyControls(Time time) {

@@ -37,7 +37,7 @@ class CImageLayer : public Stored<CImageLayer, CSpatial, "CImageLayer", 2, 4> {
 
   void Transfer(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result ApplyControls(Time time) override;
   void ListDataControlled(DataCollector& collector) override;

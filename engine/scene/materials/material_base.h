@@ -8,7 +8,7 @@ namespace QV {
 // changes values afterwards calls Invalidate.
 class CMaterialBase : public Stored<CMaterialBase, CTamor, "CMaterialBase", 2, 0> {
  public:
-  void Transfer(Record& record) override;
+  void TransferFields(Record&) override {}
 
   virtual void Invalidate() = 0;
   virtual void Validate() = 0;
@@ -18,7 +18,7 @@ class CMaterialBase : public Stored<CMaterialBase, CTamor, "CMaterialBase", 2, 0
 // The base of textures, from which the host prepares nothing.
 class CTexture : public Stored<CTexture, CMaterialBase, "CTexture", 2, 0> {
  public:
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
 
   void Invalidate() override {}
   void Validate() override {}
@@ -27,7 +27,7 @@ class CTexture : public Stored<CTexture, CMaterialBase, "CTexture", 2, 0> {
 
 class CMaterial : public Stored<CMaterial, CMaterialBase, "CMaterial", 2, 0> {
  public:
-  void Transfer(Record& record) override;
+  void TransferFields(Record&) override {}
 };
 
 // The base of materials with values of their own.

@@ -16,9 +16,7 @@ CStandardMaterial::CStandardMaterial() {
   TexUvScale.fill(VECTOR2_ONE);
 }
 
-void CStandardMaterial::Transfer(Record& record) {
-  CMaterial::Transfer(record);
-  record.Level(Info);
+void CStandardMaterial::TransferFields(Record& record) {
   if (!record.Since(2, 0)) record.Value(TwoSided);
   record.Value(Ambient);
   record.Value(Diffuse);
@@ -76,9 +74,8 @@ void CStandardMaterial::ForEachPart(Parts& parts) {
   for (CPointer<CBase>& texture : Texture) parts.Own(texture, Parts::SharedByCopy);
 }
 
-void CStandardMaterial::DescribeMembers(CMemberVisitor& visitor) {
+void CStandardMaterial::DescribeFields(CMemberVisitor& visitor) {
   static constexpr std::array blendNames{u"TBT_Modulate", u"TBT_Add", u"TBT_Overlay"};
-  visitor.Open(u"CStandardMaterial Member");
   visitor.ColorMember(u"Ambient", Ambient);
   visitor.ColorMember(u"Diffuse", Diffuse);
   visitor.ColorMember(u"Specular", Specular);
@@ -100,8 +97,6 @@ void CStandardMaterial::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"AlphaThreshold", &AlphaThreshold);
   visitor.Member(u"AlphaRefValue", &AlphaRefValue);
   visitor.Member(u"ShadowRefValue", &ShadowRefValue);
-  visitor.Close();
-  CMaterial::DescribeMembers(visitor);
 }
 
 void CStandardMaterial::DescribeChannels(CMemberVisitor& visitor) {

@@ -61,9 +61,9 @@ class CStandardMaterial : public Stored<CStandardMaterial, CSurfaceMaterial, "CS
 
   CStandardMaterial();
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   void ListDataControlled(DataCollector& collector) override;
 
   // By channel, which has to be one of the twelve.

@@ -7,9 +7,7 @@
 
 namespace QV {
 
-void CTextureMap::Transfer(Record& record) {
-  CTexture::Transfer(record);
-  record.Level(Info);
+void CTextureMap::TransferFields(Record& record) {
   const uint32_t first = record.Since(2, 0) ? 0 : 1;  // old files count the channels from 1
   uint32_t channel = static_cast<uint32_t>(UvwChannel) + first;
   record.Value(channel);
@@ -22,16 +20,11 @@ void CTextureMap::ForEachPart(Parts& parts) {
   parts.Own(Image);
 }
 
-void CTextureMap::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CTextureMap Member");
+void CTextureMap::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"uUvwChannel", &UvwChannel);
-  visitor.Close();
-  CTexture::DescribeMembers(visitor);
 }
 
-void CVideoMap::Transfer(Record& record) {
-  CTexture::Transfer(record);
-  record.Level(Info);
+void CVideoMap::TransferFields(Record& record) {
   record.Value(UvwChannel);
   TransferVideoTrack(record, VideoTrack, record.Since(1, 1));
 }
@@ -41,11 +34,8 @@ void CVideoMap::ForEachPart(Parts& parts) {
   parts.Own(VideoTrack);
 }
 
-void CVideoMap::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CVideoMap Member");
+void CVideoMap::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"UvwChannel", &UvwChannel);
-  visitor.Close();
-  CTexture::DescribeMembers(visitor);
 }
 
 void CVideoMap::ListDataControlled(DataCollector& collector) {
@@ -53,27 +43,15 @@ void CVideoMap::ListDataControlled(DataCollector& collector) {
   collector.Enter(VideoTrack);
 }
 
-void CRefractionMap::Transfer(Record& record) {
-  CTexture::Transfer(record);
-  record.Level(Info);
+void CRefractionMap::TransferFields(Record& record) {
   record.Value(RefractionIndex);
 }
 
-void CRefractionMap::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CRefractionMap Member");
+void CRefractionMap::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"RefractionIndex", &RefractionIndex);
-  visitor.Close();
-  CTexture::DescribeMembers(visitor);
 }
 
-void CCubeMap::Transfer(Record& record) {
-  CTexture::Transfer(record);
-  record.Level(Info);
-}
-
-void CNormalBumpTex::Transfer(Record& record) {
-  CTexture::Transfer(record);
-  record.Level(Info);
+void CNormalBumpTex::TransferFields(Record& record) {
   record.Value(NormalEnable);
   record.Value(BumpEnable);
   record.Value(NormalScale);
@@ -88,19 +66,14 @@ void CNormalBumpTex::ForEachPart(Parts& parts) {
   parts.Own(BumpTexture);
 }
 
-void CNormalBumpTex::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CNormalBumpTex Member");
+void CNormalBumpTex::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"NormalEnable", &NormalEnable);
   visitor.Member(u"BumpEnable", &BumpEnable);
   visitor.Member(u"NormalScale", &NormalScale);
   visitor.Member(u"BumpScale", &BumpScale);
-  visitor.Close();
-  CTexture::DescribeMembers(visitor);
 }
 
-void CBlendTex::Transfer(Record& record) {
-  CTexture::Transfer(record);
-  record.Level(Info);
+void CBlendTex::TransferFields(Record& record) {
   record.Value(Weight0);
   record.Value(Weight1);
   record.Link(Texture0, record.Since(2, 1));
@@ -113,12 +86,9 @@ void CBlendTex::ForEachPart(Parts& parts) {
   parts.Own(Texture1);
 }
 
-void CBlendTex::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CBlendTex Member");
+void CBlendTex::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"Weight0", &Weight0);
   visitor.Member(u"Weight1", &Weight1);
-  visitor.Close();
-  CTexture::DescribeMembers(visitor);
 }
 
 }  // namespace QV

@@ -11,9 +11,9 @@ class CTextureMap : public Stored<CTextureMap, CTexture, "CTextureMap", 2, 1> {
   int32_t UvwChannel = 0;  // which UVW map of the mesh places it
   CPointer<CBase> Image;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 };
 
 // Shows the video that a track plays.
@@ -22,9 +22,9 @@ class CVideoMap : public Stored<CVideoMap, CTexture, "CVideoMap", 1, 1> {
   int32_t UvwChannel = 0;
   CPointer<CVideoTrack> VideoTrack;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   void ListDataControlled(DataCollector& collector) override;
 };
 
@@ -33,14 +33,14 @@ class CRefractionMap : public Stored<CRefractionMap, CTexture, "CRefractionMap",
  public:
   float RefractionIndex = 0.95f;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 };
 
 // Shows the surroundings.
 class CCubeMap : public Stored<CCubeMap, CTexture, "CCubeMap", 2, 0> {
  public:
-  void Transfer(Record& record) override;
+  void TransferFields(Record&) override {}
 };
 
 // Gives the surface its relief.
@@ -53,9 +53,9 @@ class CNormalBumpTex : public Stored<CNormalBumpTex, CTexture, "CNormalBumpTex",
   CPointer<CBase> NormalTexture;
   CPointer<CBase> BumpTexture;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 };
 
 // Mixes two textures.
@@ -66,9 +66,9 @@ class CBlendTex : public Stored<CBlendTex, CTexture, "CBlendTex", 2, 1> {
   CPointer<CBase> Texture0;
   CPointer<CBase> Texture1;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 };
 
 }  // namespace QV

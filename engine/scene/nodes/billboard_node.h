@@ -7,7 +7,7 @@ namespace QV {
 // A node that the host turns to the camera, with all that is below it.
 class CBillboardNode : public Stored<CBillboardNode, CNode, "CBillboardNode", 2, 0> {
  public:
-  void Transfer(Record& record) override;
+  void TransferFields(Record&) override {}
 };
 
 }  // namespace QV

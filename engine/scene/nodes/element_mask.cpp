@@ -10,9 +10,7 @@
 
 namespace QV {
 
-void CElementMask::Transfer(Record& record) {
-  CNode::Transfer(record);
-  record.Level(Info);
+void CElementMask::TransferFields(Record& record) {
   record.Entries(Value, 12, [&record](uint32_t& key, CLink<CNode>& node) {
     record.Value(key);
     record.Link(node);
@@ -24,14 +22,11 @@ void CElementMask::ForEachPart(Parts& parts) {
   for (auto& [key, node] : Value) parts.Refer(node);
 }
 
-void CElementMask::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CElementMask Member");
+void CElementMask::DescribeFields(CMemberVisitor& visitor) {
   for (const auto& [key, node] : Value) {
     visitor.TextMember(u"Key", NumberToWideString(key));
     visitor.ObjectMember(u"Value", node);
   }
-  visitor.Close();
-  CNode::DescribeMembers(visitor);
 }
 
 CBase* CElementMask::Duplicate() const {

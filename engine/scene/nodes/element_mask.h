@@ -11,9 +11,9 @@ class CElementMask : public Stored<CElementMask, CNode, "CElementMask", 1, 0> {
  public:
   std::map<uint32_t, CLink<CNode>> Value;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   bool HasContent() override { return !Value.empty() || CNode::HasContent(); }
 
  protected:

@@ -9,9 +9,7 @@
 
 namespace QV {
 
-void CNodeLite::Transfer(Record& record) {
-  CTamor::Transfer(record);
-  record.Level(Info);
+void CNodeLite::TransferFields(Record& record) {
   record.Links(Children);
 }
 
@@ -21,11 +19,8 @@ void CNodeLite::ForEachPart(Parts& parts) {
   parts.Owner(Parent);
 }
 
-void CNodeLite::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CNodeLite Member");
+void CNodeLite::DescribeFields(CMemberVisitor& visitor) {
   visitor.ObjectMember(u"Parent", Parent);
-  visitor.Close();
-  CTamor::DescribeMembers(visitor);
 }
 
 // A file can name a child twice, or give it to two nodes: it stays with the first.

@@ -12,9 +12,9 @@ class CNodeLite : public Stored<CNodeLite, CTamor, "CNodeLite", 1, 0> {
   Unassigned<CLink<CNodeLite>> Parent;
   std::vector<CPointer<CNodeLite>> Children;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   Result ResolveReferences(const CLoadContext& context) override;
 
   // A child has one parent: QV_E_INVALIDARG for one that has another, QV_S_FALSE when there is nothing to do.

@@ -5,9 +5,7 @@
 
 namespace QV {
 
-void CObjectList::Transfer(Record& record) {
-  CBase::Transfer(record);
-  record.Level(Info);
+void CObjectList::TransferFields(Record& record) {
   record.Links(Elements);
 }
 

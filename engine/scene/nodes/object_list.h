@@ -11,7 +11,7 @@ class CObjectList : public Stored<CObjectList, CBase, "CObjectList", 1, 0> {
  public:
   std::vector<CPointer<CBase>> Elements;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
   bool HasContent() override { return !Elements.empty(); }
 };

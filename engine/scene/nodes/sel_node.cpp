@@ -35,9 +35,7 @@ size_t SetActive(CSpatial& root, bool active) {
 
 }  // namespace
 
-void CSelNode::Transfer(Record& record) {
-  CNode::Transfer(record);
-  record.Level(Info);
+void CSelNode::TransferFields(Record& record) {
   if (record.Since(1, 2)) {
     record.Value(Layer);
     record.Value(Mask);
@@ -71,11 +69,10 @@ void CSelNode::ForEachPart(Parts& parts) {
   parts.Each(ReferenceMapInfo, [](auto&) {});
 }
 
-void CSelNode::DescribeMembers(CMemberVisitor& visitor) {
+void CSelNode::DescribeFields(CMemberVisitor& visitor) {
   const auto describe = [&visitor](std::u16string_view name, int64_t identifier) {
     visitor.TextMember(name, NumberToWideString(identifier));
   };
-  visitor.Open(u"CSelNode Member");
   visitor.Member(u"SelNodeNo", &SelNodeNo);
   visitor.TimeMember(u"SelTime", SelTime);
   visitor.Member(u"OpacityFactor", &OpacityFactor);
@@ -101,8 +98,6 @@ void CSelNode::DescribeMembers(CMemberVisitor& visitor) {
   }
   visitor.Close();
   visitor.Member(u"Relative Layer", &RelativeLayer);
-  visitor.Close();
-  CNode::DescribeMembers(visitor);
 }
 
 // Before version 1.03 the children had no identifiers but their places.

@@ -33,9 +33,9 @@ class CSelNode : public Stored<CSelNode, CNode, "CSelNode", 1, 4> {
   std::map<uint32_t, CLink<CSpatial>> MapInfo;   // the children by their identifiers
   std::map<uint32_t, int32_t> ReferenceMapInfo;  // from a copy's identifier to that of what it shows
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   bool HasContent() override { return !MapInfo.empty() || CNode::HasContent(); }
   Result ResolveReferences(const CLoadContext& context) override;
   Result AssignTo(CBase* target, ReleaseList& released) override;  // hands the children over

@@ -12,9 +12,7 @@
 
 namespace QV {
 
-void CSpriteNode::Transfer(Record& record) {
-  CNode::Transfer(record);
-  record.Level(Info);
+void CSpriteNode::TransferFields(Record& record) {
   record.Value(AttachingSubPivotID);
   record.Link(PivotNode);
   record.Link(SubPivotHolder);
@@ -61,12 +59,9 @@ void CSpriteNode::EnumerateSubObjects(CSubObjectVisitor& visitor) {
   CSpatial::ForEachPart(enumerator);
 }
 
-void CSpriteNode::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CSpriteNode Member");
+void CSpriteNode::DescribeFields(CMemberVisitor& visitor) {
   visitor.ObjectMember(u"Previous Sprite", PreviousSprite);
   visitor.Member(u"Attaching Sub-Pivot ID", &AttachingSubPivotID);
-  visitor.Close();
-  CNode::DescribeMembers(visitor);
 }
 
 Result CSpriteNode::ResolveReferences(const CLoadContext& context) {

@@ -19,10 +19,10 @@ class CSpriteNode : public Stored<CSpriteNode, CNode, "CSpriteNode", 1, 0> {
   std::map<uint32_t, CPointer<CSpatial>> SubPivots;
   std::vector<CPointer<CSpatial>> Elements;  // hang below the sprite itself
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
   void EnumerateSubObjects(CSubObjectVisitor& visitor) override;  // nested as they move with each other
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   Result ResolveReferences(const CLoadContext& context) override;
   Result AssignTo(CBase* target, ReleaseList& released) override;  // hands over all that hangs below
 

@@ -26,9 +26,7 @@ CBound2D MakePathBound(const CVector2& start, const std::vector<CEdge::EdgeCurve
 
 }  // namespace
 
-void CEdge::Transfer(Record& record) {
-  CTamor::Transfer(record);
-  record.Level(Info);
+void CEdge::TransferFields(Record& record) {
   record.Array(Curves);
   record.Value(StartPoint);
   record.Value(FillStyleID0);
@@ -38,8 +36,7 @@ void CEdge::Transfer(Record& record) {
   if (record.Reading()) record.Check(ResetRuntimeCurves());
 }
 
-void CEdge::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CEdge Member");
+void CEdge::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"NewShape", &NewShape);
   visitor.Member(u"FillStyleID0", &FillStyleID0);
   visitor.Member(u"FillStyleID1", &FillStyleID1);
@@ -61,8 +58,6 @@ void CEdge::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"ReSync", &ReSync);
   visitor.Member(u"RtStartPoint", &RtStartPoint);
   visitor.Member(u"Bound", &Bound);
-  visitor.Close();
-  CTamor::DescribeMembers(visitor);
 }
 
 Result CEdge::SetCurve(uint32_t index, const EdgeCurve& curve) try {

@@ -30,8 +30,8 @@ class CEdge : public Stored<CEdge, CTamor, "CEdge", 1, 0> {
   Renewed<bool, true> RecalculateBound;
   Personal<CBound2D> Bound;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   // Changes a curve, or adds it with empty ones up to its place.
   Result SetCurve(uint32_t index, const EdgeCurve& curve);

@@ -9,23 +9,18 @@
 
 namespace QV {
 
-void CFillStyle::Transfer(Record& record) {
-  CTexture::Transfer(record);
-  record.Level(Info);
+void CFillStyle::TransferFields(Record& record) {
   record.Value(Color);
   record.Value(Opacity);
   if (record.Since(1, 1) && !record.Since(1, 2)) record.Skip<float>(4);
   if (record.Reading()) ResetRuntimeValues();
 }
 
-void CFillStyle::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CFillStyle Member");
+void CFillStyle::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"Color", &Color);
   visitor.Member(u"Opacity", &Opacity);
   visitor.Member(u"Rt Color", &RtColor);
   visitor.Member(u"Rt Opacity", &RtOpacity);
-  visitor.Close();
-  CTexture::DescribeMembers(visitor);
 }
 
 void CFillStyle::ResetRuntimeValues() {
@@ -39,9 +34,7 @@ void CFillStyle::AdjustColor(const StyleColorShift& shift) {
   Modified = true;
 }
 
-void CGradientFillStyle::Transfer(Record& record) {
-  CFillStyle::Transfer(record);
-  record.Level(Info);
+void CGradientFillStyle::TransferFields(Record& record) {
   record.Value(GradientType);
   record.Value(TransformMatrix);
   record.Array(GradientRecs);
@@ -99,9 +92,7 @@ Result CGradientFillStyle::ResetRuntimeGradient() try {
   return QV_E_OUTOFMEMORY;
 }
 
-void CBitmapFillStyle::Transfer(Record& record) {
-  CFillStyle::Transfer(record);
-  record.Level(Info);
+void CBitmapFillStyle::TransferFields(Record& record) {
   record.Value(RepeatMode);
   record.Value(TransformMatrix);
   record.Link(Bitmap);
@@ -113,14 +104,11 @@ void CBitmapFillStyle::ForEachPart(Parts& parts) {
   parts.Own(Bitmap);
 }
 
-void CBitmapFillStyle::DescribeMembers(CMemberVisitor& visitor) {
+void CBitmapFillStyle::DescribeFields(CMemberVisitor& visitor) {
   static constexpr std::array modeNames{u"Clamp", u"Mirror", u"Wrap"};
-  visitor.Open(u"CBitmapFillStyle Member");
   visitor.Member(u"Transform Matrix", &TransformMatrix);
   visitor.Member(u"Rt Transform Matrix", &RtTransformMatrix);
   visitor.EnumMember(u"RepeatMode", RepeatMode, modeNames);
-  visitor.Close();
-  CFillStyle::DescribeMembers(visitor);
 }
 
 void CBitmapFillStyle::ResetRuntimeValues() {

@@ -17,8 +17,8 @@ class CFillStyle : public Style<CFillStyle, CTexture, "CFillStyle", 1, 2> {
   float RtOpacity = 1;
   CColor RtColor = CColor::WHITE;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   virtual bool HasBitmap() const { return false; }
   virtual bool IsGradientFill() const { return false; }
@@ -45,7 +45,7 @@ class CGradientFillStyle : public Style<CGradientFillStyle, CFillStyle, "CGradie
   CMatrix4 RtTransformMatrix;
   std::vector<GradientRec> RtGradientRecs;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void DescribeMembers(CMemberVisitor& visitor) override;
 
   bool IsGradientFill() const override { return true; }
@@ -68,9 +68,9 @@ class CBitmapFillStyle : public Style<CBitmapFillStyle, CFillStyle, "CBitmapFill
   CPointer<CBase> Bitmap;
   CMatrix4 RtTransformMatrix;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   bool HasBitmap() const override { return static_cast<bool>(Bitmap); }
 

@@ -23,9 +23,7 @@ CBound MakeBound(const CShape& shape, const CShapeInstance& instance) {
 
 }  // namespace
 
-void CGroupShape::Transfer(Record& record) {
-  CNode::Transfer(record);
-  record.Level(Info);
+void CGroupShape::TransferFields(Record& record) {
   record.Value(GroupID);
   record.Value(Layer);
   record.Links(Shapes);
@@ -41,15 +39,12 @@ void CGroupShape::ForEachPart(Parts& parts) {
   parts.Own(ShapeInstances);
 }
 
-void CGroupShape::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CGroupShape Member");
+void CGroupShape::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"Group ID", &GroupID);
   visitor.Member(u"Layer", &Layer);
   visitor.Member(u"RtLayer", &RtLayer);
   visitor.Member(u"Layer Mask Owner", &LayerMaskOwner);
   visitor.Member(u"ShowContour", &ShowContour);
-  visitor.Close();
-  CNode::DescribeMembers(visitor);
 }
 
 // Groups can share an instance, which stays with the first.

@@ -19,9 +19,9 @@ class CGroupShape : public Stored<CGroupShape, CNode, "CGroupShape", 1, 2> {
   bool ShowContour = false;
   Unassigned<uint32_t> RtLayer = 0;  // the layer now: controls may change it until the next evaluation
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   Result ResolveReferences(const CLoadContext& context) override;
   Result AssignTo(CBase* target, ReleaseList& released) override;  // which becomes the instances' parent
 

@@ -8,9 +8,7 @@
 
 namespace QV {
 
-void CLineStyle::Transfer(Record& record) {
-  CTamor::Transfer(record);
-  record.Level(Info);
+void CLineStyle::TransferFields(Record& record) {
   record.Link(LinkedObject);
   record.Value(Width);
   record.Value(Color);
@@ -29,12 +27,11 @@ void CLineStyle::ForEachPart(Parts& parts) {
   parts.Own(LinkedObject);
 }
 
-void CLineStyle::DescribeMembers(CMemberVisitor& visitor) {
+void CLineStyle::DescribeFields(CMemberVisitor& visitor) {
   static constexpr std::array capNames{u"CS_ROUND", u"CS_NONE", u"CS_SQUARE"};
   static constexpr std::array joinNames{u"JS_ROUND", u"JS_BEVEL", u"JS_MITER"};
   static constexpr std::array attributeNames{u"ATTR_HAS_FILL", u"ATTR_NO_HSCALE", u"ATTR_NO_VSCALE",
                                              u"ATTR_PIXEL_HINTING", u"ATTR_NO_CLOSE"};
-  visitor.Open(u"CLineStyle Member");
   visitor.Member(u"Width    ", &Width);
   visitor.Member(u"Color    ", &Color);
   visitor.Member(u"Opacity  ", &Opacity);
@@ -49,8 +46,6 @@ void CLineStyle::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"RtWidth", &RtWidth);
   visitor.Member(u"RtColor    ", &RtColor);
   visitor.Member(u"RtOpacity", &RtOpacity);
-  visitor.Close();
-  CTamor::DescribeMembers(visitor);
 }
 
 void CLineStyle::ResetRuntimeValues() {

@@ -34,9 +34,9 @@ class CLineStyle : public Style<CLineStyle, CTamor, "CLineStyle", 1, 2> {
   CColor RtColor = CColor::WHITE;
   float RtOpacity = 1;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   void ResetRuntimeValues();
   virtual void AdjustColor(const StyleColorShift& shift);

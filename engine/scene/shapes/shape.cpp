@@ -9,9 +9,7 @@
 
 namespace QV {
 
-void CShape::Transfer(Record& record) {
-  CTamor::Transfer(record);
-  record.Level(Info);
+void CShape::TransferFields(Record& record) {
   record.Links(FillStyles);
   record.Links(LineStyles);
   record.Links(Edges);
@@ -28,16 +26,13 @@ void CShape::ForEachPart(Parts& parts) {
   parts.Own(Edges);
 }
 
-void CShape::DescribeMembers(CMemberVisitor& visitor) {
+void CShape::DescribeFields(CMemberVisitor& visitor) {
   static constexpr std::array planeNames{u"SP_XZ", u"SP_XY", u"SP_YZ"};
-  visitor.Open(u"CShape Member");
   visitor.EnumMember({}, Plane, planeNames);
   visitor.Member(u"Direction", &Direction);
   visitor.Member(u"TextureScale", &TextureScale);
   visitor.Member(u"GradientUnit", &GradientUnit);
   visitor.Member(u"Bound", &Bound);
-  visitor.Close();
-  CTamor::DescribeMembers(visitor);
 }
 
 void CShape::ListDataControlled(DataCollector& collector) {

@@ -23,9 +23,9 @@ class CShape : public Stored<CShape, CTamor, "CShape", 1, 0> {
   std::vector<CPointer<CEdge>> Edges;
   Personal<CBound> Bound;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   void ListDataControlled(DataCollector& collector) override;
   Result UpdateBound();

@@ -9,21 +9,16 @@
 
 namespace QV {
 
-void CShapeInstance::Transfer(Record& record) {
-  CSpatial::Transfer(record);
-  record.Level(Info);
+void CShapeInstance::TransferFields(Record& record) {
   record.Value(ShapeID);
   record.Value(Depth);
   record.Value(ClipDepth);
 }
 
-void CShapeInstance::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CShapeInstance Member");
+void CShapeInstance::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"ShapeID", &ShapeID);
   visitor.Member(u"Depth", &Depth);
   visitor.Member(u"ClipDepth", &ClipDepth);
-  visitor.Close();
-  CSpatial::DescribeMembers(visitor);
 }
 
 void CShapeInstance::ListDataControlled(DataCollector& collector) {

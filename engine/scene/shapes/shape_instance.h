@@ -15,8 +15,8 @@ class CShapeInstance : public Stored<CShapeInstance, CSpatial, "CShapeInstance",
   uint32_t ClipDepth = 0;
   Personal<std::vector<CPointer<CEdge>>> InstanceEdges;  // copies of the shape's, which controls may deform
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   void ListDataControlled(DataCollector& collector) override;
   Result ComputeBoundingBox() override { return QV_S_OK; }  // the group does it

@@ -27,9 +27,7 @@ void CVideo::FindFile(std::u16string_view searchDirectory, Exists exists) {
   if (!LostVideo) VideoSearchPath = *found;
 }
 
-void CVideo::Transfer(Record& record) {
-  CTamor::Transfer(record);
-  record.Level(Info);
+void CVideo::TransferFields(Record& record) {
   if (record.Since(1, 4) && !record.Since(1, 6)) {
     if (!record.Since(1, 5)) return record.Fail(QV_E_UNSUPPORTED);
     record.Skip<int32_t>();
@@ -58,8 +56,7 @@ void CVideo::TransferVolume(Record& record) {
   if (record.Reading()) Volume = static_cast<float>(percent * 0.01);
 }
 
-void CVideo::DescribeMembers(CMemberVisitor& visitor) {
-  visitor.Open(u"CVideo Member");
+void CVideo::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"Mute", &Mute);
   visitor.Member(u"Still", &Still);
   visitor.Member(u"Loop", &Loop);
@@ -71,8 +68,6 @@ void CVideo::DescribeMembers(CMemberVisitor& visitor) {
   visitor.TimeMember(u"Length", Length);
   visitor.TimeMember(u"SourceLength", SourceLength);
   visitor.EnumMember(u"PlayState", PlayState, PLAY_STATE_NAMES);
-  visitor.Close();
-  CTamor::DescribeMembers(visitor);
 }
 
 Result CVideo::AssignTo(CBase* target, ReleaseList& released) {

@@ -27,8 +27,8 @@ class CVideo : public Stored<CVideo, CTamor, "CVideo", 1, 6> {
   Time Length = 0;         // set by the host, like SourceLength
   Unassigned<Time> SourceLength = 0;
 
-  void Transfer(Record& record) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void TransferFields(Record& record) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
   Result AssignTo(CBase* target, ReleaseList& released) override;
 
   // Looks for the file where it was, then in a directory, if there is one.

@@ -11,9 +11,7 @@
 
 namespace QV {
 
-void CVideoTrack::Transfer(Record& record) {
-  CTamor::Transfer(record);
-  record.Level(Info);
+void CVideoTrack::TransferFields(Record& record) {
   record.Value(PlayIndex);
   record.Value(PlayFrame);
   record.Value(Volume);
@@ -28,9 +26,8 @@ void CVideoTrack::ForEachPart(Parts& parts) {
   parts.Own(Videos);
 }
 
-void CVideoTrack::DescribeMembers(CMemberVisitor& visitor) {
+void CVideoTrack::DescribeFields(CMemberVisitor& visitor) {
   static constexpr std::array frameNames{u"PF_FirstFrame", u"PF_UpdateFrame", u"PF_LastFrame"};
-  visitor.Open(u"CVideoTrack Member");
   visitor.TimeMember(u"StartTime", StartTime);
   visitor.Member(u"PlayIndex", &PlayIndex);
   visitor.EnumMember(u"PlayFrame", PlayFrame, frameNames);
@@ -38,8 +35,6 @@ void CVideoTrack::DescribeMembers(CMemberVisitor& visitor) {
   visitor.Member(u"Mute", &Mute);
   visitor.Member(u"Loop", &Loop);
   visitor.Member(u"Still", &Still);
-  visitor.Close();
-  CTamor::DescribeMembers(visitor);
 }
 
 CVideo* CVideoTrack::GetVideo(int32_t index) const {

@@ -20,9 +20,9 @@ class CVideoTrack : public Stored<CVideoTrack, CTamor, "CVideoTrack", 1, 0> {
   bool Loop = false;
   bool Still = false;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
-  void DescribeMembers(CMemberVisitor& visitor) override;
+  void DescribeFields(CMemberVisitor& visitor) override;
 
   Result AddVideo(CVideo* video);  // each only once
 

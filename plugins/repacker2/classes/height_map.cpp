@@ -5,11 +5,6 @@
 
 namespace QV {
 
-void CHeightData::Transfer(Record& record) {
-  CTamor::Transfer(record);
-  record.Level(Info);
-}
-
 void Older::CHeightMap::Transfer(Record& record) {
   CTamor::Transfer(record);
   record.Level(Info);

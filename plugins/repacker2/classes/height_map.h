@@ -15,7 +15,7 @@ class CHeightData : public Stored<CHeightData, CTamor, "CHeightData", 2, 0> {
   Unassigned<std::array<uint32_t, 4>> Params{};
   Personal<std::vector<float>> Heights;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record&) override {}
 };
 
 namespace Older {

@@ -5,9 +5,7 @@
 
 namespace QV {
 
-void CQuadTree::Transfer(Record& record) {
-  CTamor::Transfer(record);
-  record.Level(Info);
+void CQuadTree::TransferFields(Record& record) {
   record.Value(Key.value);
   record.Value(ParamA.value);
   record.Value(ParamB.value);

@@ -14,7 +14,7 @@ class CQuadTree : public Stored<CQuadTree, CTamor, "CQuadTree", 2, 1> {
   Unassigned<uint32_t> ParamB = 0;
   Unassigned<std::array<CPointer<CBase>, 4>> Children;
 
-  void Transfer(Record& record) override;
+  void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
 };
 
