@@ -43,7 +43,7 @@ class CValueControl : public CDataControl {
     typename V::Target* target = GetTarget();
     if (!target) return QV_E_INVALIDARG;
     if (!HasValues()) return QV_S_OK;
-    const ShownValues<V> shown(*this, *target);
+    const ShownValues<V> shown(*target);
     WriteValues(*target);
     return QV_S_OK;
   }

@@ -79,9 +79,9 @@ TEST(MaterialTimeline, KeepsWhatIsSetOnceItsLayerIsRemoved) {
   EXPECT_EQ(ValuesAt(*material, 1000).Opacity, 0);
 
   material->Controls = nullptr;
-  material->Opacity = 0;
+  material->Opacity = 0.5f;
   ASSERT_EQ(material->AddControl(MakeColours(1)), QV_S_OK);
-  EXPECT_EQ(ValuesAt(*material, 0).Opacity, 0);
+  EXPECT_EQ(ValuesAt(*material, 0).Opacity, 0.5f);
 }
 
 TEST(MaterialTimeline, HoldsWhatALayerWroteThatIsSwitchedOff) {

@@ -185,14 +185,37 @@ TEST_P(OwnValues, AreWhatIsShownOnceTheControlIsGone) {
   EXPECT_EQ(ValueAt(*scene, BEFORE), SHOWN);
 }
 
+// A host saves a clone of a control before an edit. Those behind the control come back as copies, too.
+TEST_P(OwnValues, OutliveTheUndoOfAnyOfTheControls) {
+  CTamor& object = ObjectIn(*scene);
+  ASSERT_EQ(object.InsertControlBefore(object.Controls, MakeObject<CDataClipControl>()), QV_S_OK);
+  for (const bool last : {false, true, false, true}) {
+    EXPECT_EQ(ValueAt(*scene, PLAYING), SHOWN);
+    const CPointer<CControl> edited = last ? object.Controls->NextControl : object.Controls;
+    const auto saved = CloneOf(*edited);
+    ReleaseList released;
+    ASSERT_EQ(saved->AssignTo(edited, released), QV_S_OK);
+    EXPECT_EQ(Stored(), OWN);
+  }
+  EXPECT_EQ(ValueAt(*scene, PLAYING), SHOWN);
+  const auto replacement = CloneOf(*object.Controls);
+  object.Controls = nullptr;
+  ASSERT_EQ(object.AddControl(replacement), QV_S_OK);
+  EXPECT_EQ(ValueAt(*scene, PLAYING), SHOWN);
+  EXPECT_EQ(Stored(), OWN);
+  EXPECT_EQ(ValueAt(*scene, BEFORE), OWN);
+}
+
 TEST_P(OwnValues, OfACopyAreWhatTheOriginalShows) {
   ValueAt(*scene, PLAYING);
   const CPointer<CTamor> original = &ObjectIn(*scene), assigned = GetParam().makeObject();
   ReleaseList released;
   ASSERT_EQ(original->AssignTo(assigned, released), QV_S_OK);
-  for (const auto& copy : {CopyOf(*original), assigned}) {
-    copy->Controls = nullptr;  // an assignment shares them
-    scene->SubObject = copy;
+  const auto copy = CopyOf(*original);
+  const auto idle = MakeObject<CDataClipControl>();
+  ASSERT_EQ(copy->AddControl(idle), QV_S_OK);
+  for (const auto& each : {copy, assigned}) {  // that one shares the original's controls
+    scene->SubObject = each;
     EXPECT_EQ(Stored(), SHOWN);
     EXPECT_EQ(ValueAt(*scene, BEFORE), SHOWN);
   }
@@ -220,24 +243,40 @@ TEST_P(OwnValues, GoIntoAClone) {
 INSTANTIATE_TEST_SUITE_P(Of, OwnValues, testing::ValuesIn(ANIMATED),
                          [](const auto& animated) { return animated.param.name; });
 
-// Its own time begins again then, but the scene's goes on.
-TEST(OwnValuesOfAVideo, StayAwayWhileItsTrackPlaysItAgain) {
-  const auto scene = MakeObject<CNode>();
-  const auto track = MakeObject<CVideoTrack>();
-  const auto video = MakeObject<CVideo>();
-  scene->SubObject = track;
-  video->Length = 2000;
-  ASSERT_EQ(track->AddVideo(video), QV_S_OK);
-  const auto plays = MakeObject<CVideoTrackControl>();
-  plays->ClipKeys = {{{0}, 0}, {{2000}, 0}};
-  ASSERT_EQ(track->AddControl(plays), QV_S_OK);
-  const auto volume = MakeObject<CVideoControl>();
-  volume->VolumeKeys.emplace_back().Volume = SHOWN;
-  ASSERT_EQ(video->AddControl(PlayInAClip(volume)), QV_S_OK);
-  for (const auto& [time, expected] : {std::pair{500, 1.f}, {1500, SHOWN}, {2500, SHOWN}}) {
-    EXPECT_EQ(EvaluateScene(*scene, time), QV_S_OK);
-    EXPECT_EQ(video->Volume, expected) << time;
+// Its track plays it twice, the second time from 2000 on.
+class OwnValuesOfAVideo : public testing::Test {
+ protected:
+  OwnValuesOfAVideo() {
+    const auto track = MakeObject<CVideoTrack>();
+    const auto plays = MakeObject<CVideoTrackControl>();
+    plays->ClipKeys = {{{0}, 0}, {{2000}, 0}};
+    scene->SubObject = track;
+    video->Length = 2000;
+    volume->VolumeKeys.emplace_back().Volume = SHOWN;
+    EXPECT_TRUE(track->AddVideo(video).Ok() && track->AddControl(plays).Ok());
   }
+  float VolumeAt(Time time) const {
+    EXPECT_EQ(EvaluateScene(*scene, time), QV_S_OK);
+    return video->Volume;
+  }
+
+  const CPointer<CNode> scene = MakeObject<CNode>();
+  const CPointer<CVideo> video = MakeObject<CVideo>();
+  const CPointer<CVideoControl> volume = MakeObject<CVideoControl>();
+};
+
+// Its own time begins again then, but the scene's goes on.
+TEST_F(OwnValuesOfAVideo, StayAwayWhileItsTrackPlaysItAgain) {
+  ASSERT_EQ(video->AddControl(PlayInAClip(volume)), QV_S_OK);
+  for (const auto& [time, expected] : {std::pair{500, 1.f}, {1500, SHOWN}, {2500, SHOWN}})
+    EXPECT_EQ(VolumeAt(time), expected) << time;
+}
+
+TEST_F(OwnValuesOfAVideo, AreWhatIsShownOnceTheControlIsGone) {
+  ASSERT_EQ(video->AddControl(volume), QV_S_OK);
+  EXPECT_EQ(VolumeAt(1000), SHOWN);
+  video->Controls = nullptr;
+  EXPECT_EQ(VolumeAt(0), SHOWN);
 }
 
 }  // namespace

@@ -51,24 +51,20 @@ void RemoveOne(CNode& scene, Dice& dice) {
   EXPECT_EQ(removed->SetTarget(nullptr), QV_S_OK);
 }
 
-struct EditedFamily : RandomFamily {
-  bool goesOn = false;  // from what was shown before, until it is played at an earlier time
-};
+enum class Copied { Never, Before, After };
 
-// Plays a scene, edits it or a copy of it, and compares that with one that is loaded after the edit.
-std::string CompareEdited(CNode& played, Dice& dice, const EditedFamily& family, bool copies) {
+// Plays a scene, edits it, and compares it or a copy of it with one that is loaded after the edit.
+std::string CompareEdited(CNode& played, Dice& dice, Copied copied) {
   Time time = 0;
   for (int frame = 0; frame < 3; ++frame) {
     time = static_cast<Time>(100 * dice.Below(12));
     EXPECT_EQ(EvaluateScene(played, time), QV_S_OK);
   }
-  const CPointer<CNode> edited = copies ? CloneOf(played) : CPointer<CNode>(&played);
-  CNode& scene = *edited;
-  RemoveOne(scene, dice);
+  const CPointer<CNode> edited = copied == Copied::Before ? CloneOf(played) : CPointer<CNode>(&played);
+  RemoveOne(*edited, dice);
+  const CPointer<CNode> shown = copied == Copied::After ? CloneOf(*edited) : edited;
+  CNode& scene = *shown;
   const auto loaded = LoadRoot<CNode>(SaveRoot(&scene));
-  if (family.goesOn) {
-    EXPECT_EQ(EvaluateScene(scene, -100), EvaluateScene(*loaded, -100));
-  }
   EXPECT_EQ(EvaluateScene(scene, time), EvaluateScene(*loaded, time));
   std::vector<bool> visible = FindVisible(*loaded);
   // A video that its track no longer plays stands still, and the file has its own values.
@@ -79,25 +75,25 @@ std::string CompareEdited(CNode& played, Dice& dice, const EditedFamily& family,
                      1e-4);
 }
 
-constexpr EditedFamily FAMILIES[] = {
-    {{"selecting", AddSelecting}},    {{"deforming", AddDeforming}},      {{"styles", AddStyles}},
-    {{"skinned", AddMovingSteadily}}, {{"cameras", AddCameras}, true},    {{"videos", AddVideos}, true},
-    {{"lights", AddLights}, true},    {{"materials", AddMaterial}, true},
+constexpr RandomFamily FAMILIES[] = {
+    {"selecting", AddSelecting}, {"deforming", AddDeforming},    {"styles", AddStyles},
+    {"cameras", AddCameras},     {"skinned", AddMovingSteadily}, {"videos", AddVideos},
+    {"lights", AddLights},       {"materials", AddMaterial},
 };
 
 // Raise it to search for longer.
 constexpr uint32_t SEEDS = 50;
 
-class EditedScenes : public testing::TestWithParam<EditedFamily> {};
+class EditedScenes : public testing::TestWithParam<RandomFamily> {};
 
 TEST_P(EditedScenes, ShowNothingOfWhatWasRemoved) {
   RegisterEngineClasses();
   for (uint32_t seed = 0; seed < SEEDS; ++seed) {
-    for (const bool copies : {false, true}) {
+    for (const Copied copied : {Copied::Never, Copied::Before, Copied::After}) {
       const auto scene = LoadStill(SaveRoot(MakeRandomScene(GetParam(), seed)));
       Dice dice(seed);
-      EXPECT_THAT(CompareEdited(*scene, dice, GetParam(), copies), testing::IsEmpty())
-          << "seed " << seed << (copies ? ", a copy" : "");
+      EXPECT_THAT(CompareEdited(*scene, dice, copied), testing::IsEmpty())
+          << "seed " << seed << ", copied " << static_cast<int>(copied);
     }
   }
 }

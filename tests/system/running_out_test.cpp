@@ -5,11 +5,13 @@
 #include <new>
 
 #include "base/files.h"
+#include "engine/controls/media/light_control.h"
 #include "engine/controls/transform/rts_clip_control.h"
 #include "engine/controls/transform/rts_layer_control.h"
 #include "engine/core/spatial/bounding_mesh.h"
 #include "engine/image/animated_image.h"
 #include "engine/image/image.h"
+#include "engine/scene/environment/light.h"
 #include "engine/scene/evaluation.h"
 #include "engine/scene/nodes/node_lite.h"
 #include "engine/scene/nodes/sel_node.h"
@@ -139,6 +141,7 @@ struct Operands {
   CPointer<CKeyframeControl> move = MakeMove({{0, 1}, {500, 2}}), looseMove = MakeMove({{0, 3}});
   CPointer<CBoundingMesh> hull = MakeObject<CBoundingMesh>();
   CPointer<CNodeLite> light = MakeObject<CNodeLite>(), lightSubtree;
+  CPointer<CPointLight> lamp = MakeObject<CPointLight>();
   CStream content;
   CPointer<CBase> copy;
   CPointer<CNode> subtree;
@@ -146,7 +149,7 @@ struct Operands {
   ReleaseList released;
 
   Operands() {
-    for (CSpatial* child : std::initializer_list<CSpatial*>{node, selector, sprite})
+    for (CSpatial* child : std::initializer_list<CSpatial*>{node, selector, sprite, lamp})
       Check(root->AddChild(child));
     Check(sprite->CreatePivotNodes());
     for (int i = 0; i < 2; ++i) Check(selector->AddChild(MakeObject<CNode>()));
@@ -155,6 +158,9 @@ struct Operands {
     clips->Clips.emplace_back().ClipID = 0;
     Check(selector->AddControl(layers));
     Check(layers->AddChannel(MakeMove({{0, 1}})));
+    const auto glow = MakeObject<CLightControl>();
+    glow->MultiplierKeys.emplace_back().Multiplier = 2;
+    Check(lamp->AddControl(glow));
     hull->Reference = node.Get();
     map.emplace(node, loose);
     for (int i = 0; i < 2; ++i) Check(light->AddChild(MakeObject<CNodeLite>()));

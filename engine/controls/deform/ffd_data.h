@@ -29,11 +29,7 @@ class CFFDData : public Stored<CFFDData, CDataControl, "CFFDData", 1, 1> {
   Time GetEndTime() const override { return TIME_ZERO; }
 
  protected:
-  Personal<uint64_t>* KnownControls() override { return &knownControls; }
   void ForgetControls() override { CurrentPoints.clear(); }
-
- private:
-  Personal<uint64_t> knownControls;
 };
 
 }  // namespace QV

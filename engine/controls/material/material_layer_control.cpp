@@ -51,7 +51,7 @@ void CMaterialLayerControl::KeepOwnValues(CStandardMaterial& material) {
   CMaterialValues own = Values;
   TakeOwnValues(own, CMaterialValues::Of(material));
   own.WriteTo(material);
-  material.Own.Make().Of<CMaterialValues>(material).GoOnFrom(material, *this);
+  material.Own.Make().Of<CMaterialValues>(material).GoOnFrom(material);
 }
 
 void CMaterialLayerControl::TakeOwnValues(CMaterialValues& values, const CMaterialValues& own) const {

@@ -84,7 +84,7 @@ Result CMaterialUVControl::ApplyControls(Time time) {
   auto* material = GetTargetAs<CStandardMaterial>();
   if (!material) return QV_E_INVALIDARG;
   const KeepModified unchanged(*material);
-  const ShownValues<TextureTransforms> shown(*this, *material);
+  const ShownValues<TextureTransforms> shown(*material);
   const Time local = MapRepeatTime(time);
   for (Track& track : Tracks) {
     const auto keys = FindKeysAround(local, track.Keys, track.LastIndex);

@@ -116,7 +116,7 @@ Result CCameraControl::ApplyControls(Time time) {
   if (const auto keys = FindKeysAround(time, FovKeys, LastFovIndex))
     Values.FrustumFov = keys.Between(&CFovKey::FrustumFov, keys.Eased());
   if (const auto keys = FindKeysAround(ScaleTime(time), ViewVolKeys, LastViewVolIndex)) {
-    const ShownValues<CCameraValues> shown(*this, *camera);
+    const ShownValues<CCameraValues> shown(*camera);
     const float eased = keys.Eased();
     camera->VolumeL = keys.Between(&CCameraViewVolKey::VolumeLeft, eased);
     camera->VolumeR = keys.Between(&CCameraViewVolKey::VolumeRight, eased);

@@ -47,7 +47,7 @@ Result CImageLightControl::ApplyControls(Time time) {
   auto* light = GetTargetAs<CImageLight>();
   if (!light) return QV_E_INVALIDARG;
   if (const auto keys = FindKeysAround(time, Keys, LastIndex)) {
-    const ShownValues<ImageLightValues> shown(*this, *light);
+    const ShownValues<ImageLightValues> shown(*light);
     light->Active = keys.Previous->Active;
     light->Strength = keys.Between(&CIblKey::Strength, keys.Eased());
   }
@@ -68,7 +68,7 @@ Result CHDRControl::ApplyControls(Time time) {
   auto* scene = GetTargetAs<CScene>();
   if (!scene) return QV_E_INVALIDARG;
   if (const auto keys = FindKeysAround(time, Keys, LastIndex)) {
-    const ShownValues<HdrValues> shown(*this, *scene);
+    const ShownValues<HdrValues> shown(*scene);
     const float eased = keys.Eased();
     scene->HDREnable = keys.Previous->HDREnable;
     scene->HDRBrightThreshold = keys.Between(&CHdrKey::BrightThreshold, eased);

@@ -84,7 +84,7 @@ Result CVideoTrackControl::ApplyControls(Time time) {
   if (const Result result = ApplySubControls(time); result != QV_S_OK) return result;
   auto* track = GetTargetAs<CVideoTrack>();
   if (!track) return QV_E_INVALIDARG;
-  const ShownValues<VideoTrackValues> shown(*this, *track);
+  const ShownValues<VideoTrackValues> shown(*track);
   ChooseVideo(time, *track);
   const auto keys = FindKeysAround(time, VolumeKeys, LastVolumeIndex);
   track->Volume = keys ? keys.Between(&CTrackVolumeKey::Volume, keys.Eased()) : 1;
@@ -138,7 +138,7 @@ Result CVideoControl::ApplyControls(Time time) {
   auto* video = GetTargetAs<CVideo>();
   if (!video) return QV_E_INVALIDARG;
   if (StateKeys.empty() && VolumeKeys.empty()) return QV_S_FALSE;
-  const ShownValues<VideoValues> shown(*this, *video);
+  const ShownValues<VideoValues> shown(*video);
   if (const CVideoStateKey* key = FindKeyInForce(time, StateKeys, LastStateIndex))
     video->PlayState = key->PlayState;
   if (const auto keys = FindKeysAround(time, VolumeKeys, LastVolumeIndex))

@@ -55,7 +55,7 @@ Result CPostEffectControl::ApplyControls(Time time) {
   auto* effect = GetTargetAs<CPostEffect>();
   if (!effect) return QV_E_INVALIDARG;
   if (Rows.size() != effect->Variables.size()) return QV_E_BADFORMAT;
-  const ShownValues<PostEffectValues> shown(*this, *effect);
+  const ShownValues<PostEffectValues> shown(*effect);
   for (size_t row = 0; row < Rows.size(); ++row) {
     CVector4& data = effect->Variables[row].Data;
     data = AnimateVariable(time, Rows[row], data);

@@ -12,11 +12,12 @@
 
 namespace QV {
 
-class CControl;
 class CTamor;
 
 // Remembers a value that an object has of its own while controls put others in its place, frame by frame.
 // What somebody else sets in between is the object's own from then on.
+// For selectors and texture coordinates: their own values return when the last control goes. All else that
+// controls animate takes ShownValues, below, where what is shown then stays.
 template <typename T>
 class OwnValue {
  public:
@@ -55,11 +56,9 @@ class OwnValue {
 // One of the values that controls animate.
 template <typename T>
 struct AnimatedValue {
-  T own{};                 // what the object has of its own
-  T base{};                // what its controls go on from
-  T shown{};               // what they have put in its place
-  CLink<CControl> writer;  // that did so last
-  bool isDue = false;      // the own value is to return, once that control is switched on
+  T own{};    // what the object has of its own
+  T base{};   // what its controls go on from
+  T shown{};  // what they have put in its place
 
   void NoteSet(const T& present) {
     const auto isEqual = [](const T& a, const T& b) { return a == b; };  // what isn't a number never is
@@ -76,12 +75,12 @@ class OwnValues {
 
   // Before a control writes, and after.
   virtual void NoteSet(CTamor& object) = 0;
-  virtual void NoteShown(CTamor& object, CControl& writer) = 0;
+  virtual void NoteShown(CTamor& object) = 0;
 
   // In between, for a control that blends what the object has into what it writes: the next frame goes on
   // from what the object has now, so that the control doesn't feed on its own result.
-  void GoOnFrom(CTamor& object, CControl& writer) {
-    NoteShown(object, writer);
+  void GoOnFrom(CTamor& object) {
+    NoteShown(object);
     isBlending = true;
   }
 
@@ -92,16 +91,9 @@ class OwnValues {
   virtual void Return(CTamor& object, bool isEarlier) = 0;
   // Puts the own values in place of the shown ones for a while, and back.
   virtual void Put(CTamor& object, bool own) = 0;
-  virtual void Remap(CTamor& clone, const PointerMap& map) = 0;
-
-  // The object's own control that has shown a value, by itself or by a part of it: null once it is gone.
-  static const CControl* FindPlayer(const CControl* writer, const CTamor& object);
-  static bool IsOn(const CControl& control);
-  static void RemapWriter(CLink<CControl>& writer, const PointerMap& map);
 
   bool isBlending = false;
   bool hasBase = false;
-  bool isDue = false;  // as one of the values is
 };
 
 // Of a family that names the values in question, each of which may be a list:
@@ -118,15 +110,11 @@ class OwnValuesOf final : public OwnValues {
   void NoteSet(CTamor& object) override {
     ForEachValue(object, [](const auto& present, auto& value) { value.NoteSet(present); });
   }
-  void NoteShown(CTamor& object, CControl& writer) override {
-    ForEachValue(object, [&](const auto& present, auto& value) {
+  void NoteShown(CTamor& object) override {
+    ForEachValue(object, [this](const auto& present, auto& value) {
       if (present == value.shown) return;
-      if (value.writer.Get() != &writer && value.own != value.shown && !FindPlayer(value.writer, object))
-        value.own = value.shown;
       value.shown = present;
       if (!isBlending) value.base = present;
-      value.writer = &writer;
-      value.isDue = false;
     });
     hasBase |= std::exchange(isBlending, false);
   }
@@ -161,38 +149,29 @@ class OwnValuesOf final : public OwnValues {
   }
 
   void Return(CTamor& object, bool isEarlier) override {
-    isDue = hasBase = false;
-    ForEachValue(object, [&](auto& present, auto& value) {
+    hasBase = false;
+    ForEachValue(object, [isEarlier](auto& present, auto& value) {
       value.NoteSet(present);
-      const bool returns = std::exchange(value.isDue, false) || isEarlier;
-      if (value.own != value.shown || value.base != value.shown) {
-        const CControl* player = FindPlayer(value.writer, object);
-        if (!player) value.own = value.base = value.shown;
-        else if (returns && !IsOn(*player)) value.isDue = isDue = true;
-        else if (returns) value.base = value.own;
-      }
+      if (isEarlier) value.base = value.own;
       present = value.shown = value.base;
     });
     if constexpr (requires(typename Family::Target & target) { target.Invalidate(); })
       static_cast<typename Family::Target&>(object).Invalidate();
   }
   void Put(CTamor& object, bool own) override {
-    ForEachValue(object, [&](auto& present, auto& value) {
+    ForEachValue(object, [own](auto& present, auto& value) {
       if (own) value.NoteSet(present);
-      if (value.own != value.shown && FindPlayer(value.writer, object))
-        present = own ? value.own : value.shown;
+      present = own ? value.own : value.shown;
     });
-  }
-  void Remap(CTamor& clone, const PointerMap& map) override {
-    ForEachValue(clone, [&map](const auto&, auto& value) { RemapWriter(value.writer, map); });
   }
 
   decltype(Start(Family::Fields(std::declval<typename Family::Target&>()))) values;
 };
 
 // An object has values of its own, and controls show others in their place. Its own ones return when it is
-// evaluated at an earlier time than before, and a file stores them. What somebody else sets in between is the
-// object's own from then on, and so is what is shown when the control goes that showed it.
+// evaluated at an earlier time than before, or once some of its controls have come or gone, and a file stores
+// them. What somebody else sets in between is the object's own from then on, and so is what is shown when the
+// last control goes.
 class OwnValueList {
  public:
   OwnValueList() = default;
@@ -209,7 +188,6 @@ class OwnValueList {
 
   void BeginFrame(CTamor& object, bool isEarlier);
   void Put(CTamor& object, bool own);  // while the object is written
-  void Remap(CTamor& clone, const PointerMap& map);
 
  private:
   std::vector<std::unique_ptr<OwnValues>> list;
@@ -219,16 +197,15 @@ class OwnValueList {
 template <typename Family>
 class ShownValues {
  public:
-  ShownValues(CControl& control, typename Family::Target& target)
-      : control(control), target(target), values(target.Own.Make().template Of<Family>(target)) {
+  explicit ShownValues(typename Family::Target& target)
+      : target(target), values(target.Own.Make().template Of<Family>(target)) {
     values.NoteSet(target);
   }
-  ~ShownValues() { values.NoteShown(target, control); }
+  ~ShownValues() { values.NoteShown(target); }
   ShownValues(const ShownValues&) = delete;
   ShownValues& operator=(const ShownValues&) = delete;
 
  private:
-  CControl& control;
   typename Family::Target& target;
   OwnValues& values;
 };

@@ -96,8 +96,7 @@ Result CTamor::ApplyControls(Time time) {
 }
 
 Result CTamor::ApplyControlsAt(Time time, Time ownTime) try {
-  const bool isEarlier = IsBefore(time, std::exchange(lastTime, time));
-  if (Own) Own->BeginFrame(*this, isEarlier);
+  BeginFrame(IsBefore(time, std::exchange(lastTime, time)));
   for (CControl* control = Controls; control; control = control->NextControl) {
     if (const Result result = control->ApplyControls(ownTime); result.Failed()) return result;
     if (const Result result = control->ApplyData(); result.Failed()) return result;
@@ -153,24 +152,32 @@ uint64_t CTamor::SumDataControls() const {
   return sum;
 }
 
+void CTamor::BeginFrame(bool isEarlier) {
+  if (!Own) return;
+  if (HasDataControls()) Own->BeginFrame(*this, isEarlier);
+  else Own.Drop();  // what they showed stays
+}
+
 void CTamor::NoteDataControls() {
-  Personal<uint64_t>* noted = KnownControls();
-  if (!noted) return;
-  const uint64_t present = SumDataControls(), known = std::exchange(noted->value, present);
-  if (known && known != present) ForgetControls();
+  const uint64_t present = SumDataControls();
+  if (present == knownControls) return;
+  if (std::exchange(knownControls.value, present) == 0) return;
+  BeginFrame(true);
+  ForgetControls();
 }
 
 // The clone shows what its source does, by controls of its own.
-void CTamor::FinishClone(const CBase& source, const PointerMap& map) {
-  const auto* known = static_cast<CTamor&>(const_cast<CBase&>(source)).KnownControls();
-  if (known && *known) *KnownControls() = SumDataControls();
-  if (Own) Own->Remap(*this, map);
+void CTamor::FinishClone(const CBase& source, const PointerMap&) {
+  const auto& original = static_cast<const CTamor&>(source);
+  knownControls = original.knownControls;  // a change that the source hasn't noticed yet is one here, too
+  if (knownControls == original.SumDataControls()) knownControls = SumDataControls();
+  Own = original.Own;
 }
 
 void CTamor::ListDataControlled(DataCollector& collector) {
   NoteDataControls();
   if (HasDataControls()) collector.Add(*this);
-  else Own.Drop();  // what they showed stays
+  else Own.Drop();
 }
 
 Result CTamor::GetDataUpdateDepth(Time time, DepthCounter& depth) {

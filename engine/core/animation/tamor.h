@@ -25,14 +25,14 @@ class CTamor : public Stored<CTamor, CBase, "CTamor", 2, 1> {
   bool Dirty = false;     // DataUpdateDepth has to be computed again
   bool IsAtRest = false;  // while its controls evaluate: none of them has moved it yet
   Personal<int32_t> DataUpdateDepth;
-  Rare<OwnValueList> Own;  // where data controls show other values
+  Renewed<Rare<OwnValueList>> Own;  // where data controls show other values
 
   void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
   void DescribeFields(CMemberVisitor& visitor) override;
 
   void PutOwnValues(bool own) override {
-    if (Own) Own->Put(*this, own);
+    if (Own && HasDataControls()) Own->Put(*this, own);
   }
 
   CControl* GetFirstControl() const;
@@ -69,9 +69,11 @@ class CTamor : public Stored<CTamor, CBase, "CTamor", 2, 1> {
   // The object's own share of CollectDataControlledObjects.
   virtual void ListDataControlled(DataCollector& collector);
 
-  // For a class that doesn't keep what a control has shown once that one is gone: where it notes which
-  // controls it had the last time. After a change, ForgetControls puts the values where a load starts them.
-  virtual Personal<uint64_t>* KnownControls() { return nullptr; }
+  // Before the data controls show anything. At an earlier time, nothing stays of what they have shown since.
+  virtual void BeginFrame(bool isEarlier);
+
+  // Once data controls have come or gone, for a class that doesn't keep what they have shown: puts the values
+  // where a load starts them.
   virtual void ForgetControls() {}
   void NoteDataControls();
   void FinishClone(const CBase& source, const PointerMap& map) override;
@@ -80,6 +82,7 @@ class CTamor : public Stored<CTamor, CBase, "CTamor", 2, 1> {
   Result TakeControls(CControl* previous, CControl* first);  // at the head without a previous one
   uint64_t SumDataControls() const;
 
+  Personal<uint64_t> knownControls;                                 // their sum, the last time
   Unassigned<Time> lastTime = std::numeric_limits<Time>::lowest();  // for which data controls were evaluated
 };
 

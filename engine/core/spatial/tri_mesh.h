@@ -25,13 +25,11 @@ class CTriMesh : public Stored<CTriMesh, CGeometry, "CTriMesh", 2, 5> {
   void UpdateNormals();
 
  protected:
-  Personal<uint64_t>* KnownControls() override { return &knownControls; }
   void ForgetControls() override;
   CPointer<CGeometryData> MakeInlineData() const override { return MakeObject<CTriMeshData>(); }
 
  private:
   Result RestoreVertices();
-  Personal<uint64_t> knownControls;
 };
 
 }  // namespace QV

@@ -31,14 +31,11 @@ class CUvwMap : public Stored<CUvwMap, CTamor, "CUvwMap", 2, 1> {
   void DescribeFields(CMemberVisitor& visitor) override;
 
  protected:
-  Personal<uint64_t>* KnownControls() override { return &knownControls; }
   void ForgetControls() override { OwnUVW.Restore(UVW); }
 
  private:
   void TransferInline(Record& record);
   CBuffer<CVector3<float>>& StoredUVW(const Record& record);
-
-  Personal<uint64_t> knownControls;
 };
 
 }  // namespace QV

@@ -29,12 +29,10 @@ class CCameraSwitcher : public Stored<CCameraSwitcher, CTamor, "CCameraSwitcher"
   void ListDataControlled(DataCollector& collector) override;
 
  protected:
-  Personal<uint64_t>* KnownControls() override { return &knownControls; }
   void ForgetControls() override { UpdatedCamera = nullptr; }
 
  private:
   void TransferWithKeys(Record& record);
-  Personal<uint64_t> knownControls;
 };
 
 }  // namespace QV

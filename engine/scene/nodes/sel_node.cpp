@@ -269,13 +269,8 @@ void CSelNode::ListDataControlled(DataCollector& collector) {
   collector.Add(*this);
 }
 
-void CSelNode::ForgetControls() {
-  lastTime = std::numeric_limits<Time>::max();  // the next frame begins as at an earlier time
-}
-
-// At an earlier time than before, nothing stays of what the controls have shown since.
-void CSelNode::BeginFrame(Time time) {
-  const bool isEarlier = IsBefore(time, std::exchange(lastTime, time));
+void CSelNode::BeginFrame(bool isEarlier) {
+  CNode::BeginFrame(isEarlier);
   OwnSelNodeNo.BeginFrame(SelNodeNo, isEarlier);
   OwnSelTime.BeginFrame(SelTime, isEarlier);
   OwnOpacityFactor.BeginFrame(OpacityFactor, isEarlier);
@@ -330,11 +325,6 @@ bool CSelNode::ActivateAll(int64_t shown) {
   for (const CPointer<CSpatial>& child : Children) all.Start(child);
   while (CBase* object = all.Next()) together += dynamic_cast<CSpatial*>(object) != nullptr;
   return apart == together;
-}
-
-Result CSelNode::ApplyOwnControls(Time time) {
-  BeginFrame(time);
-  return CSpatial::ApplyControls(time);
 }
 
 Result CSelNode::ApplyControls(Time time) {

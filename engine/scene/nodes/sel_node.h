@@ -1,6 +1,5 @@
 #pragma once
 
-#include <limits>
 #include <map>
 #include <utility>
 #include <vector>
@@ -64,7 +63,7 @@ class CSelNode : public Stored<CSelNode, CNode, "CSelNode", 1, 4> {
 
   // Runs the node's own controls, and evaluates the child that they ask for.
   Result ApplyControls(Time time) override;
-  Result ApplyOwnControls(Time time);
+  Result ApplyOwnControls(Time time) { return CSpatial::ApplyControls(time); }
   // That child and all below it become Active, and nothing below the others. Null when none is to be shown.
   CSpatial* ActivateChild();
 
@@ -73,8 +72,7 @@ class CSelNode : public Stored<CSelNode, CNode, "CSelNode", 1, 4> {
   Result CollectChildBounds(CBound& bound, bool skipHidden) override;
 
  protected:
-  Personal<uint64_t>* KnownControls() override { return &knownControls; }
-  void ForgetControls() override;
+  void BeginFrame(bool isEarlier) override;
   void CopyChildren(const CNode& source, const CopyOf& copyOf) override;
   Result ResolveOwnNames(NameFinder& finder) override;
   bool Hides(const CSpatial& child) const override { return hasChosen && &child != activeChild.Get(); }
@@ -91,7 +89,6 @@ class CSelNode : public Stored<CSelNode, CNode, "CSelNode", 1, 4> {
   // Children without identifiers, or the only one of them, and references of identifiers without children.
   void DropUnregistered(CSpatial* only);
 
-  void BeginFrame(Time time);
   int64_t GetShownID() const;
   CSpatial* GetShownChild() const;
 
@@ -103,8 +100,6 @@ class CSelNode : public Stored<CSelNode, CNode, "CSelNode", 1, 4> {
   // child's Active itself is found out, as the children are asked for theirs in each frame. Walks with the
   // scope Shown pass over what is known to be inactive. A hidden object that a shown one follows is still
   // placed, but gets no data (see WokenObjects).
-  Unassigned<Time> lastTime = std::numeric_limits<Time>::lowest();
-  Personal<uint64_t> knownControls;
   Personal<bool> allRegistered;  // no child is without an identifier
   Personal<bool> hasChosen;      // the child to show, the last time:
   Personal<CLink<CSpatial>> activeChild;

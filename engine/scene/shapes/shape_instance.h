@@ -23,11 +23,7 @@ class CShapeInstance : public Stored<CShapeInstance, CSpatial, "CShapeInstance",
   Result GetDataUpdateDepth(Time time, DepthCounter& depth) override;
 
  protected:
-  Personal<uint64_t>* KnownControls() override { return &knownControls; }
   void ForgetControls() override;
-
- private:
-  Personal<uint64_t> knownControls;
 };
 
 }  // namespace QV

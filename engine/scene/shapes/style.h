@@ -16,11 +16,7 @@ class Style : public Stored<Class, Base, Name, Major, Minor> {
   }
 
  protected:
-  Personal<uint64_t>* KnownControls() override { return &knownControls; }
   void ForgetControls() override { static_cast<Class*>(this)->ResetRuntimeValues(); }
-
- private:
-  Personal<uint64_t> knownControls;
 };
 
 }  // namespace QV

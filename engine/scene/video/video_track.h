@@ -33,12 +33,10 @@ class CVideoTrack : public Stored<CVideoTrack, CTamor, "CVideoTrack", 1, 0> {
   Result ApplyControls(Time time) override;
 
  protected:
-  Personal<uint64_t>* KnownControls() override { return &knownControls; }
   void ForgetControls() override { StartTime = 0; }
 
  private:
   CVideo* GetVideo(int32_t index) const;
-  Personal<uint64_t> knownControls;
 };
 
 // A link to a track. Old layouts have a single video in its place, which gets a track of its own.
