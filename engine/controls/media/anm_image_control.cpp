@@ -36,6 +36,12 @@ void CAnmImageControl::ForEachPart(Parts& parts) {
   parts.Owner(TargetImage);
 }
 
+// Without a picture of its own, a clone goes on with the original's: an undo puts it in the place of that.
+void CAnmImageControl::FinishClone(const CBase& source, const PointerMap& map) {
+  CControl::FinishClone(source, map);
+  if (!TargetImage) TargetImage = static_cast<const CAnmImageControl&>(source).TargetImage;
+}
+
 void CAnmImageControl::DescribeFields(CMemberVisitor& visitor) {
   visitor.Member(u"LastIndex", &LastIndex);
 }

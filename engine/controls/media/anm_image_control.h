@@ -10,8 +10,8 @@ namespace QV {
 class CAnmImageControl : public Stored<CAnmImageControl, CControl, "CAnmImageControl", 2, 1> {
  public:
   CPointer<CAnmImage> AnmImage;
-  CLink<CImage> TargetImage;  // where there is one, it is stored and described in the place of Object
-  uint32_t LastIndex = 0;     // the frame that was drawn last
+  CKeptLink<CImage> TargetImage;  // where there is one, it is stored and described in the place of Object
+  uint32_t LastIndex = 0;         // the frame that was drawn last
 
   void TransferFields(Record& record) override;
   void ForEachPart(Parts& parts) override;
@@ -29,6 +29,7 @@ class CAnmImageControl : public Stored<CAnmImageControl, CControl, "CAnmImageCon
   Time GetEndTime() const override { return SumDelays(1); }
 
  protected:
+  void FinishClone(const CBase& source, const PointerMap& map) override;
   CBase* GetStoredTarget() const override;
   void TransferTarget(Record& record, bool wide) override;
 

@@ -95,9 +95,14 @@ const std::optional<CRts>& CRTSControl::FindGivenPlace() {
   CSpatial::HostPlace& host = target.PutByHost.Make(std::nullopt, target.Basis, present);
   if (std::exchange(host.Basis, target.Basis) != target.Basis) host.Given.reset();
   const CSpatial::Placement last = std::exchange(host.Last, present);
-  if (std::memcmp(&present, &last, sizeof last) == 0 || present.Local == target.Basis) return host.Given;
+  if (std::memcmp(&present, &last, sizeof last) == 0) return host.Given;
+  const bool isMoved = present.Local != last.Local;
+  if (isMoved && present.Local == target.Basis) {
+    host.Given.reset();
+    return host.Given;
+  }
   CopyTransform(present.Local, present.World);
-  if (present.Local == last.Local) UpdateLocal();  // physics knows the world alone
+  if (!isMoved) UpdateLocal();  // physics knows the world alone
   host.Given = Local;
   return host.Given;
 }

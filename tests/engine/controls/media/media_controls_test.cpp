@@ -11,6 +11,7 @@
 #include "engine/scene/environment/image_light.h"
 #include "engine/scene/materials/textures.h"
 #include "tests/engine/controls/keyed.h"
+#include "tests/engine/core/copies.h"
 #include "tests/engine/core/filler.h"
 #include "tests/engine/image/pictures.h"
 
@@ -163,14 +164,28 @@ TEST(AnmImageControl, DrawsTheFrameOfATimeAlsoAfterALoadAndAClone) {
   control->Repeat = ERepeatType::RT_WRAP;
   for (const auto& [time, value] : {std::pair{349, 20}, {350, 5}, {650, 20}, {450, 10}})
     EXPECT_EQ(drawnAt(texture, time), value) << time;
-  PointerMap map;
-  CPointer<CBase> clone;
-  ASSERT_EQ(texture->CloneWithMap(clone, map), QV_S_OK);
-  EXPECT_EQ(drawnAt(clone, 350), 5);
-  EXPECT_EQ(ChannelsOf(image->QVImage)[3], 10);
+  PointerMap map, controlFirst;
+  const auto alone = CloneOf(*control, controlFirst);
+  for (PointerMap* each : {&map, &controlFirst}) {
+    CPointer<CBase> clone;
+    ASSERT_EQ(texture->CloneWithMap(clone, *each), QV_S_OK);
+    EXPECT_EQ(drawnAt(clone, 350), 5);
+    EXPECT_EQ(ChannelsOf(image->QVImage)[3], 10);
+  }
   const auto loaded = SaveAndLoad(texture.Get());
   ASSERT_TRUE(loaded);
   EXPECT_EQ(drawnAt(loaded, 350), 5);
+
+  // Undone, by itself and behind another control.
+  const auto first = MakeObject<CAnmImageControl>();
+  ASSERT_EQ(texture->InsertControlBefore(control, first), QV_S_OK);
+  for (CAnmImageControl* edited : {control.Get(), first.Get()}) {
+    const auto saved = CloneOf(*edited);
+    ReleaseList released;
+    ASSERT_EQ(saved->AssignTo(edited, released), QV_S_OK);
+    first->TargetImage = image;
+    for (const auto& [time, value] : {std::pair{350, 5}, {450, 10}}) EXPECT_EQ(drawnAt(texture, time), value);
+  }
 }
 
 TEST(AnmImageControl, IsStoredWithoutTheDataControlLevel) {

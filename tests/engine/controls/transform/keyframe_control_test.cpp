@@ -92,9 +92,18 @@ TEST(TransformControls, KeepThePlaceThatAHostHasGiven) {
       EXPECT_EQ(node->Local.Translate.x, 7);
       EXPECT_EQ(node->WorldMatrix.Translation().x, 7);
     }
-    node->WorldMatrix.SetTranslation({8, 0, 0});  // by physics, which knows the world alone
-    ASSERT_TRUE(node->UpdateControls(0).Ok());
-    EXPECT_EQ(node->WorldMatrix.Translation().x, 8);
+    for (const float x : {8, 9}) {
+      node->WorldMatrix.SetTranslation({x, 0, 0});  // by physics, which knows the world alone
+      for (int frame = 0; frame < 2; ++frame) {
+        ASSERT_TRUE(node->UpdateControls(0).Ok());
+        EXPECT_EQ(node->WorldMatrix.Translation().x, x);
+      }
+      node->Local = node->Basis;  // put back
+      for (int frame = 0; frame < 2; ++frame) {
+        ASSERT_TRUE(node->UpdateControls(0).Ok());
+        EXPECT_EQ(node->WorldMatrix.Translation().x, 1);
+      }
+    }
   }
 }
 
