@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <climits>
 #include <filesystem>
 #include <memory>
@@ -152,15 +153,19 @@ std::u16string GetTemporaryPath() {
 }
 
 FileReplacement::FileReplacement(std::u16string_view path) : target(NativePath(path)) {
-  std::error_code error;
-  if (fs::is_symlink(target, error)) target = fs::weakly_canonical(target, error).native();
   struct stat old;
   const bool exists = stat(target.c_str(), &old) == 0;
+  if (!exists && errno != ENOENT) return;  // links in a circle, or that the system refuses to follow
   if (exists && (!S_ISREG(old.st_mode) || access(target.c_str(), W_OK) != 0)) return;
+  std::error_code error;
+  while (fs::is_symlink(target, error)) {
+    target = exists ? fs::canonical(target, error)
+                    : fs::path(target).parent_path() / fs::read_symlink(target, error);
+  }
   if (target.empty()) return;
   folder = target.substr(0, target.rfind('/') + 1) + "./";
   file = File::CreateNumbered(folder + ".qv", ".tmp", exists ? 0600 : 0666, temporary);
-  if (file && exists) file.SetMode(old.st_mode & 0777);
+  if (file && exists) file.SetOwnerAndMode(old.st_uid, old.st_gid, old.st_mode & 0777);
 }
 
 FileReplacement::~FileReplacement() {

@@ -66,9 +66,10 @@ void DeleteFileByPath(std::u16string_view path);
 // The system's folder for temporary files, with a slash at its end.
 std::u16string GetTemporaryPath();
 
-// Writes a new version of a file beside the old one. Commit puts it on the disk, then in the old one's place
-// and with its mode, in one step; without a Commit that succeeds, the old file stays as it was and the new
-// one is deleted. What processes that were killed half-way left in the folder goes first.
+// Writes a new version of a file beside the old one. Commit puts it on the disk, then in one step in the old
+// one's place, with its mode and, where the process may set them, its owner and group. Without a Commit that
+// succeeds, the old file stays as it was and the new one is deleted. Links are followed, also to a file that
+// isn't there yet. What processes that were killed half-way left in the folder goes first.
 class FileReplacement {
  public:
   explicit FileReplacement(std::u16string_view target);

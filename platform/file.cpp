@@ -161,8 +161,10 @@ bool File::Sync() {
   return fsync(descriptor) == 0 || errno == EINVAL;  // some file systems have no way to
 }
 
-bool File::SetMode(unsigned mode) {
-  return fchmod(descriptor, mode) == 0;
+// In an order that lets nobody in meanwhile, and the owner last: the mode of another's file can't be set.
+bool File::SetOwnerAndMode(unsigned user, unsigned group, unsigned mode) {
+  if (fchown(descriptor, -1, group) != 0) mode &= 0707 | (mode & 0007) << 3;
+  return fchmod(descriptor, mode) == 0 && fchown(descriptor, user, -1) == 0;
 }
 
 bool File::Skip(uint64_t length) {

@@ -52,7 +52,9 @@ class File {
   bool WriteOut(const void* buffer, size_t length);
   bool Sync();
 
-  bool SetMode(unsigned mode);
+  // As far as the process may: only an administrator can give a file away. A group that isn't the one asked
+  // for gets no more rights than everybody.
+  bool SetOwnerAndMode(unsigned user, unsigned group, unsigned mode);
 
   // Sets the size. New bytes are 0 and take no disk space until they are written or reserved.
   bool Resize(uint64_t size);

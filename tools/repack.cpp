@@ -92,6 +92,7 @@ int main(int count, char** arguments) {
   if (content.size > UINT32_MAX) return Fail(input, "is larger than content can be");
   const std::u16string name = QV::Utf8ToWide(input);
   const std::u16string path = QV::Utf8ToWide(output);
+  if (QV::WideToUtf8(path) != output) return Fail(output, "has a name that isn't UTF-8");
   const int code =
       plug->Repack(name.c_str(), content.data, static_cast<uint32_t>(content.size), path.c_str(), false);
   if (code != 0) return Fail(code == 3 ? output : input, Explain(code));

@@ -1,11 +1,13 @@
 #include "base/files.h"
 
 #include <gmock/gmock.h>
+#include <grp.h>
 #include <gtest/gtest.h>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <array>
 #include <ctime>
 #include <filesystem>
 
@@ -128,6 +130,46 @@ TEST_F(Files, ReplacementKeepsTheOldFileUntilCommit) {
   EXPECT_TRUE(nowhere.Commit().Failed());
   EXPECT_TRUE(FileReplacement(Path(u"scene") + u'\0' + u"x").Commit().Failed());
   EXPECT_EQ(Read(u"scene"), Numbered(30));
+}
+
+TEST_F(Files, ReplacementFollowsLinksToAFileThatIsNotThereYet) {
+  fs::create_directories(folder / "packs/new");
+  fs::create_directory_symlink("packs", folder / "linked");
+  fs::create_symlink("new/scene", folder / "packs/scene");
+  fs::create_symlink("linked/scene", folder / "link");
+  EXPECT_EQ(FileReplacement(Path(u"link")).Commit(), QV_S_OK);
+  EXPECT_TRUE(fs::is_regular_file(folder / "packs/new/scene"));
+
+  fs::create_symlink("circle", folder / "circle");
+  EXPECT_TRUE(FileReplacement(Path(u"circle")).Commit().Failed());
+}
+
+TEST_F(Files, ReplacementLeavesTheFileToThoseWhoHadIt) {
+  constexpr uid_t ADMINISTRATOR = 0, MEMBER = 1000, FRIEND = 1001;
+  constexpr gid_t SHARED = 2000, FOREIGN = 3000;
+  using Access = std::array<unsigned, 3>;  // owner, group, mode
+  const struct {
+    uid_t installer;
+    Access before, after;
+  } cases[] = {{ADMINISTRATOR, {MEMBER, FOREIGN, 0640}, {MEMBER, FOREIGN, 0640}},
+               {FRIEND, {MEMBER, SHARED, 0660}, {FRIEND, SHARED, 0660}},
+               {FRIEND, {MEMBER, FOREIGN, 0662}, {FRIEND, FRIEND, 0622}}};
+  const fs::path file = folder / "scene";
+  fs::permissions(folder, fs::perms::all);
+  for (const auto& [installer, before, after] : cases) {
+    ASSERT_EQ(WriteWholeFile(Path(u"scene"), {}), QV_S_OK);
+    if (chown(file.c_str(), before[0], before[1]) != 0) GTEST_SKIP() << "needs an administrator";
+    fs::permissions(file, fs::perms(before[2]));
+    const auto install = [&] {
+      fs::current_path(folder);  // the way to it may be closed to others
+      if (setgroups(1, &SHARED) != 0 || setgid(installer) != 0 || setuid(installer) != 0) _exit(1);
+      _exit(FileReplacement(u"scene").Commit().Failed());
+    };
+    EXPECT_EXIT(install(), testing::ExitedWithCode(0), "");
+    struct stat now {};
+    stat(file.c_str(), &now);
+    EXPECT_EQ((Access{now.st_uid, now.st_gid, now.st_mode & 0777}), after);
+  }
 }
 
 TEST_F(Files, ReplacementRemovesWhatAKilledOneLeftAndNothingElse) {

@@ -125,6 +125,28 @@ TEST(Frame, OfACharacterAllocatesNothingWhereTheOrderIsKept) {
   EXPECT_TRUE(character.Mesh.WorldNormal == other.Mesh.WorldNormal);
 }
 
+TEST(Repack, RefusesANameThatIsNotUtf8) {
+  const ScratchFile output("caf\xE9");
+  EXPECT_THAT(RunProgram({"sh", "-c", "! \"$0\" \"$@\" 2>&1", REPACK_PATH, PLUGIN_PATH, "samples/scene.qvc",
+                          output.path}),
+              testing::HasSubstr("isn't UTF-8"));
+}
+
+TEST(Repack, BuildsOneAtATime) {
+  EXPECT_EQ(RunProgram({"bash", "-ec", R"(
+    folder=$(mktemp -d)
+    trap "rm -r $folder" EXIT
+    cp repack "$folder"
+    cd "$folder"
+    mkdir -p cmake build/bin
+    ln -s /bin/true cmake/install-packages
+    ln -s /bin/echo build/bin/repack
+    cmake() { mkdir busy && sleep 0.1 && rmdir busy; }
+    export -f cmake
+    (./repack in out & ./repack in out & wait) | grep -c "in out")"}),
+            "2\n");
+}
+
 TEST(Example, RunsAndStandsInTheReadme) {
   const ScratchFile saved("example");
   EXPECT_EQ(RunProgram({EXAMPLE_PATH, saved.path}), "x = 20.0\n");
