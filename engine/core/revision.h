@@ -19,7 +19,8 @@ struct LevelRevision {
   int32_t minor;
 };
 
-// The levels that the older revision reads and writes at an older version.
+// The levels that the older revision reads and writes at an older version. Members that came later aren't
+// saved there.
 inline constexpr LevelRevision OLDER_LEVELS[] = {
     {"CControl", 2, 2},
     {"CSpatial", 2, 5},

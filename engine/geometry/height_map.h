@@ -12,8 +12,8 @@
 
 namespace QV {
 
-// The height field of a terrain, with bounds of its patches. After a change of the heights or the offset,
-// call UpdatePatchBounds.
+// The height field of a terrain, with bounds of its patches. After a change of the heights or the offset, and
+// for a copy, call UpdatePatchBounds.
 class CHeightMap : public Stored<CHeightMap, CTamor, "CHeightMap", 1, 2>, public CTerrainHeightProvider {
  public:
   static constexpr size_t PATCHES = 8;  // along each side

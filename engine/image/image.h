@@ -47,7 +47,7 @@ class ImageFileBytes : public StoredBlock {
 // and height in QVImage until its first use: reach the pixels through MapPixels.
 class CImage : public Stored<CImage, CBase, "CImage", 2, 5> {
  public:
-  std::u16string LinkName;
+  std::u16string LinkName;      // stored alone then, whatever was painted
   std::u16string LastLoadName;  // where the linked file was found
   std::u16string RelName;       // kept for the host
   mutable CPixelBuffer QVImage;
@@ -65,7 +65,8 @@ class CImage : public Stored<CImage, CBase, "CImage", 2, 5> {
   Result AssignTo(CBase* target, ReleaseList& released) override;
 
   // QVImage.data is valid between the two. Mapping decodes a picture that is still waiting, and fails if it
-  // can't. Whoever writes into the pixels sets Modified, or the next save has the old picture.
+  // can't. Whoever writes into the pixels sets Modified, and who replaces QVImage itself maps it before, or
+  // the next save has the old picture.
   Result MapPixels() const;
   Result UnMapPixels() const { return UnMapPixelBuffer(QVImage); }
 

@@ -49,6 +49,11 @@ void AddCameras(CNode& stage) {
   Move(Place(*target, u"Point of interest"), END, {0, 0, 4}, {0, 5, 8});
   Check(close.SetCameraTarget(target));
   close.FreeMode = false;
+  wide.EyeTarget = Vector::UNIT_Y;
+  for (CCamera* camera : {&wide, &close}) {
+    camera->EyeUp = Vector::UNIT_Z;
+    camera->FrustumF = 200;
+  }
 
   auto& switcher = AddHeld<CCameraSwitcher>(stage, u"Cuts");
   switcher.Mode = ECameraMode::CM_Switch;

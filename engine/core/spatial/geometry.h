@@ -21,6 +21,7 @@ class CGeometry : public Stored<CGeometry, CSpatial, "CGeometry", 2, 5> {
   using DataList = std::vector<CPointer<CGeometryData>>;
   using WorldVertices = Deferred<CBuffer<CVector3<float>>>;
 
+  // Only where data controls act on them: else they are those of the data, times WorldMatrix.
   WorldVertices WorldXYZ;
   WorldVertices WorldNormal;
   CPointer<CTamor> GeometryData;  // of any class in files from before there was geometry data
@@ -49,7 +50,9 @@ class CGeometry : public Stored<CGeometry, CSpatial, "CGeometry", 2, 5> {
   // CurrLod, or the coarsest level of detail that there is.
   size_t GetShownLevel() const;
 
-  Result SetGeometryData(CGeometryData* data) { return SetPart(GeometryData, data); }
+  Result SetGeometryData(CGeometryData* data) {  // the old link alone: a mesh takes AddGeometryData
+    return SetPart(GeometryData, data);
+  }
   Result ResizeWorldXYZ(size_t count) { return WorldXYZ.Set(count); }
 
   // Takes WorldXYZ from the geometry's own space into the world, unless WorldXYZUpdated says that it is

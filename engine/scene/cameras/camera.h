@@ -24,7 +24,8 @@ struct CCameraEye {
   CVector3<float> EyeTarget{0, 0, -1};  // a direction
 };
 
-// A view of the scene. Every update turns its eye into world values, which the host draws from.
+// A view of the scene. Every update turns its eye into world values, which the host draws from. A Target
+// gives the direction alone: where Z is up, EyeUp has to be.
 class CCamera : public Stored<CCamera, CSpatial, "CCamera", 2, 2>, public CCameraEye {
  public:
   float VolumeL = -100;
@@ -32,8 +33,8 @@ class CCamera : public Stored<CCamera, CSpatial, "CCamera", 2, 2>, public CCamer
   float VolumeT = -100;
   float VolumeB = 100;
   float FrustumN = 1;
-  float FrustumF = 2;
-  float FrustumFov = 1;
+  float FrustumF = 2;    // the camera sees no further
+  float FrustumFov = 1;  // in radians
   CVector3<float> WorldEyeLocation;
   CVector3<float> WorldEyeUp{0, 1, 0};
   CVector3<float> WorldEyeDirection{0, 0, -1};

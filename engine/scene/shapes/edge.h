@@ -19,7 +19,7 @@ class CEdge : public Stored<CEdge, CTamor, "CEdge", 1, 0> {
   bool NewShape = false;
   CVector2 StartPoint;
   std::vector<EdgeCurve> Curves;
-  int16_t FillStyleID0 = 0;  // in the shape's lists
+  int16_t FillStyleID0 = 0;  // places in the shape's lists, from 1 on; 0 is none
   int16_t FillStyleID1 = 0;
   int16_t LineStyleID = 0;
 
