@@ -4,8 +4,9 @@
 #include <unistd.h>
 
 #include <array>
+#include <atomic>
+#include <memory>
 #include <mutex>
-#include <utility>
 
 #include "base/files.h"
 #include "libs/blockstore/block_store.h"
@@ -17,12 +18,31 @@ namespace {
 
 using Directories = std::array<CMmfManager, 4>;
 
-// A fork holds it, too: another thread can begin one while the process ends.
-constinit std::mutex deleting;
-constinit Directories* directories = nullptr;
+constinit std::atomic<Directories*> directories = nullptr;
+constinit std::mutex making;  // a fork holds it, too: its child must not find them half made
+constinit std::atomic<bool> isOver = false;
+
+// Runs after the destructors of all static objects. Other threads use their blocks until the process is gone.
+[[gnu::destructor]] void DeleteFiles() {
+  isOver = true;
+  if (!directories) return;
+  for (CMmfManager& directory : *directories) directory.DeleteFiles();
+}
+
+Directories& GetDirectories() {
+  if (Directories* made = directories) return *made;
+  const std::scoped_lock lock(making);
+  if (!directories) {
+    auto made = std::make_unique<Directories>();
+    for (CMmfManager& directory : *made) directory.SetDirectory(u"QV_", GetTemporaryPath() + u"QVTmp/", 0);
+    directories = made.release();
+    if (isOver) DeleteFiles();
+  }
+  return *directories;
+}
 
 void BeforeFork() {
-  deleting.lock();
+  making.lock();
   if (!directories) return;
   for (CMmfManager& directory : *directories) directory.BeforeFork();
 }
@@ -32,28 +52,12 @@ void AfterFork() {
   if (directories) {
     for (CMmfManager& directory : *directories) directory.AfterFork(IsChild);
   }
-  deleting.unlock();
+  making.unlock();
 }
 
 // As early as can be: before a fork, the store is locked after the host's own locks.
 [[gnu::constructor]] void WatchForks() {
   pthread_atfork(BeforeFork, AfterFork<false>, AfterFork<true>);
-}
-
-Directories& GetDirectories() {
-  [[maybe_unused]] static const bool areMade = [] {
-    auto* made = new Directories;
-    for (CMmfManager& directory : *made) directory.SetDirectory(u"QV_", GetTemporaryPath() + u"QVTmp/", 0);
-    directories = made;
-    return true;
-  }();
-  return *directories;
-}
-
-// Runs after the destructors of all static objects, which may still free their blocks.
-[[gnu::destructor]] void DeleteDirectories() {
-  const std::scoped_lock lock(deleting);
-  delete std::exchange(directories, nullptr);
 }
 
 CMmfManager& DirectoryOf(CMmfHandle handle) {

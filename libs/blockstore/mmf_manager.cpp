@@ -24,14 +24,34 @@ constexpr uint32_t MakeHandle(size_t slot, int block) {
   return static_cast<uint32_t>((slot + 1) << 16 | (block + 1));
 }
 
+constinit thread_local int underway = 0;  // operations of this thread
+
+// A signal's handler can end the process in the middle of an operation, which then keeps its lock for good.
+// What the same thread still has to do at the end doesn't wait for it.
+class StoreLock : public std::unique_lock<std::mutex> {
+ public:
+  explicit StoreLock(std::mutex& mutex) : unique_lock(mutex, std::defer_lock) {
+    if (underway++ == 0) lock();
+    else static_cast<void>(try_lock());
+  }
+  ~StoreLock() {
+    if (owns_lock()) unlock();
+    --underway;
+  }
+};
+
 }  // namespace
 
-CMmfManager::~CMmfManager() {
+void CMmfManager::DeleteFiles() {
+  const StoreLock lock(mutex);
+  isClosed = true;
   if (hasHeader) {
     DeleteFileByPath(HeaderPath());
     rmdir(Folder().c_str());  // the last object would take it along, but there may be none
   }
-  objects.clear();
+  for (const auto& object : objects) {
+    if (object) object->DeleteFile();
+  }
   if (FileExists(HeaderPath())) return;  // another store may want the files that it names
   for (const std::string& name : ListTemporaryFiles(Folder())) {
     if (IsStoreFileName(name, NativePath(prefix))) DeleteUnheldFile(Folder() + name);
@@ -43,7 +63,7 @@ bool CMmfManager::SetDirectory(std::u16string_view newPrefix, std::u16string_vie
   const std::u16string temporary = RemoveTrailingPathSeparator(GetTemporaryPath());
   if (NativePath(newPrefix).empty() || NativePath(newDirectory).empty()) return false;
   if (RemoveTrailingPathSeparator(newDirectory) == temporary) return false;
-  const std::scoped_lock lock(mutex);
+  const StoreLock lock(mutex);
   prefix = newPrefix.substr(0, 3);
   directory = newDirectory;
   limit = newLimit;
@@ -51,7 +71,7 @@ bool CMmfManager::SetDirectory(std::u16string_view newPrefix, std::u16string_vie
 }
 
 std::u16string CMmfManager::Directory() {
-  const std::scoped_lock lock(mutex);
+  const StoreLock lock(mutex);
   return directory;
 }
 
@@ -61,7 +81,8 @@ std::string CMmfManager::Folder() const {
 }
 
 bool CMmfManager::Alloc(uint32_t size, uint32_t& handle) try {
-  std::unique_lock lock(mutex);
+  StoreLock lock(mutex);
+  if (!lock) return false;
   while (firstWithRoom < objects.size() && (!objects[firstWithRoom] || objects[firstWithRoom]->Full())) {
     ++firstWithRoom;
   }
@@ -95,7 +116,7 @@ bool CMmfManager::Alloc(uint32_t size, uint32_t& handle) try {
 
 void CMmfManager::Free(uint32_t handle) {
   std::unique_ptr<CMmfObj> emptied;  // goes when others can work again
-  const std::scoped_lock lock(mutex);
+  const StoreLock lock(mutex);
   const size_t slot = SlotOf(handle);
   if (slot >= objects.size() || !objects[slot]) return;
   objects[slot]->Free(BlockOf(handle));
@@ -111,7 +132,7 @@ BlockRun* CMmfManager::Find(uint32_t handle) {
 }
 
 void* CMmfManager::Map(uint32_t handle) {
-  const std::scoped_lock lock(mutex);
+  const StoreLock lock(mutex);
   BlockRun* run = Find(handle);
   if (!run) return nullptr;
   ++run->mapCount;
@@ -119,27 +140,32 @@ void* CMmfManager::Map(uint32_t handle) {
 }
 
 void CMmfManager::UnMap(uint32_t handle) {
-  const std::scoped_lock lock(mutex);
+  const StoreLock lock(mutex);
   BlockRun* run = Find(handle);
   if (run && run->mapCount > 0) --run->mapCount;
 }
 
 void* CMmfManager::MapWindow(uint32_t handle, uint32_t offset, uint32_t size) {
-  const std::scoped_lock lock(mutex);
+  const StoreLock lock(mutex);
   const BlockRun* run = Find(handle);
   return run && offset <= run->size && size <= run->size - offset ? run->data + offset : nullptr;
 }
 
 uint32_t CMmfManager::GetSize(uint32_t handle) {
-  const std::scoped_lock lock(mutex);
+  const StoreLock lock(mutex);
   const BlockRun* run = Find(handle);
   return run ? run->size : 0;
 }
 
 int32_t CMmfManager::GetRefCount(uint32_t handle) {
-  const std::scoped_lock lock(mutex);
+  const StoreLock lock(mutex);
   const BlockRun* run = Find(handle);
   return run ? run->mapCount : 0;
+}
+
+void CMmfManager::BeforeFork() {
+  ++underway;
+  mutex.lock();
 }
 
 void CMmfManager::AfterFork(bool isChild) {
@@ -147,6 +173,7 @@ void CMmfManager::AfterFork(bool isChild) {
     if (object && isChild) object->LeaveToParent();
   }
   mutex.unlock();
+  --underway;
 }
 
 std::u16string CMmfManager::HeaderPath() const {
@@ -154,7 +181,7 @@ std::u16string CMmfManager::HeaderPath() const {
 }
 
 Result CMmfManager::SaveHeaderFile() {
-  const std::scoped_lock lock(mutex);
+  const StoreLock lock(mutex);
   CFileIo io;
   if (const Result result = io.OpenForWriting(HeaderPath()); result.Failed()) return result;
   hasHeader = true;
@@ -168,7 +195,7 @@ Result CMmfManager::SaveHeaderFile() {
 }
 
 Result CMmfManager::LoadHeaderFile() {
-  const std::scoped_lock lock(mutex);
+  const StoreLock lock(mutex);
   if (!objects.empty()) return QV_E_NOTSUPPORTED;
   CFileIo io;
   if (const Result result = io.OpenForReading(HeaderPath()); result.Failed()) return result;

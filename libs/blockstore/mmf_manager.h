@@ -16,7 +16,10 @@ namespace QV {
 // none is below 65,537. Any thread may call; a handle that names no block answers null, 0 or nothing.
 class CMmfManager {
  public:
-  ~CMmfManager();  // deletes every file
+  ~CMmfManager() { DeleteFiles(); }
+
+  // All of them, and no more are made. The blocks stay as they are.
+  void DeleteFiles();
 
   // Applies to the files that are made from now on. A limit of 0 is none. Refuses empty names and the
   // system's folder for temporary files itself.
@@ -33,7 +36,7 @@ class CMmfManager {
   int32_t GetRefCount(uint32_t handle);
 
   // Around a fork. Nobody else changes the store meanwhile.
-  void BeforeFork() { mutex.lock(); }
+  void BeforeFork();
   void AfterFork(bool isChild);
 
   // The header file says which blocks there are, so that another store can take over their files.
@@ -42,7 +45,7 @@ class CMmfManager {
 
  private:
   BlockRun* Find(uint32_t handle);
-  bool Exceeds(uint32_t size) const { return limit != 0 && used + size > limit; }
+  bool Exceeds(uint32_t size) const { return isClosed || (limit != 0 && used + size > limit); }
   std::string Folder() const;
   std::u16string HeaderPath() const;
   Result LoadObjects(CValueStream& stream);
@@ -55,6 +58,7 @@ class CMmfManager {
   uint32_t limit = 0;
   uint64_t used = 0;  // bytes of all files
   bool hasHeader = false;
+  bool isClosed = false;
 };
 
 }  // namespace QV

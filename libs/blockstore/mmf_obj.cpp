@@ -22,8 +22,9 @@ CMmfObj::CMmfObj(std::string path, File opened, uint32_t size)
       runs(used.size()),
       longestFree(used.size()) {}
 
-CMmfObj::~CMmfObj() {
+void CMmfObj::DeleteFile() {
   if (!path.empty()) DeleteStoreFile(path);
+  path.clear();
 }
 
 std::unique_ptr<CMmfObj> CMmfObj::Create(const std::string& folder, const std::string& prefix,

@@ -28,7 +28,8 @@ class CMmfObj {
 
   // A new file that has room for size bytes; null when it can't be made.
   static std::unique_ptr<CMmfObj> Create(const std::string& folder, const std::string& prefix, uint32_t size);
-  ~CMmfObj();  // deletes the file, and its folder when that's empty
+  ~CMmfObj() { DeleteFile(); }
+  void DeleteFile();  // and its folder when that's empty; the blocks stay as they are
 
   uint32_t Size() const { return size; }
   bool Empty() const { return runCount == 0; }

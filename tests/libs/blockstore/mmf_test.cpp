@@ -1,11 +1,14 @@
 #include "libs/blockstore/mmf.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <array>
+#include <atomic>
+#include <csignal>
 #include <cstring>
 #include <random>
 #include <thread>
@@ -213,6 +216,63 @@ TEST_F(Mmf, StaticObjectsMayFreeBlocksLate) {
   };
   EXPECT_EXIT(run(), testing::ExitedWithCode(2), "");
   EXPECT_FALSE(std::filesystem::exists(folder.Store()));
+}
+
+TEST_F(Mmf, TheProcessMayEndWhileAThreadUsesBlocks) {
+  const auto run = [&] {
+    std::atomic<bool> begun = false;
+    std::thread([&begun, handle = Alloc(1)] {
+      for (;; begun = true) {
+        *static_cast<volatile uint8_t*>(CMmf::Map(handle)) = 1;
+        CMmf::UnMap(handle);
+      }
+    }).detach();
+    while (!begun) {
+    }
+    exit(0);
+  };
+  for (int round = 0; round < 10; ++round) EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
+  EXPECT_FALSE(std::filesystem::exists(folder.Store()));
+}
+
+TEST_F(Mmf, ASignalMayEndTheProcessWhileTheStoreMakesAFile) {
+  static CMmfHandle freedAtExit = 0;
+  const auto run = [&] {
+    alarm(10);
+    freedAtExit = Alloc(1);
+    atexit([] { CMmf::MemFree(freedAtExit); });
+    signal(SIGIO, [](int) { exit(0); });
+    if (fcntl(open(folder.Store().c_str(), O_RDONLY), F_NOTIFY, DN_CREATE) != 0) exit(1);
+    Alloc(64 * MEGA);
+    exit(2);
+  };
+  EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
+}
+
+// In a new process, where nobody has used the store yet. A long name makes the first use last.
+TEST(MmfDeathTest, AForkDuringTheFirstUseLeavesAStoreThatWorks) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  const auto run = [] {
+    std::string name = "/tmp";
+    for (int i = 0; i < 1000; ++i) name += "/.";
+    setenv("TMPDIR", name.c_str(), 1);
+    std::atomic<bool> begun = false;
+    std::jthread first([&] {
+      begun = true;
+      CMmf::GetSize(0);
+    });
+    while (!begun) {
+    }
+    const pid_t child = fork();
+    if (child == 0) {
+      alarm(10);
+      _exit(CMmf::GetSize(0));
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    _exit(status == 0 ? 0 : 1);
+  };
+  EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
 }
 
 // Allocates, fills, checks and frees blocks at random; the folder comes and goes under everybody's hands.
