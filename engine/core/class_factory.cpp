@@ -4,7 +4,7 @@ namespace QV {
 namespace {
 
 std::map<ClassID, const char*>& ClassNames() {
-  static std::map<ClassID, const char*> names;
+  static auto& names = *new std::map<ClassID, const char*>;
   return names;
 }
 
@@ -19,8 +19,13 @@ bool RegisterClassId(const char* name, ClassID id) {
 }
 
 ClassFactoryMap& GetClassFactoryMap() {
-  static ClassFactoryMap map;
+  static auto& map = *new ClassFactoryMap;
   return map;
+}
+
+void DeleteClassRegistry() {
+  delete &GetClassFactoryMap();
+  delete &ClassNames();
 }
 
 }  // namespace QV

@@ -34,7 +34,8 @@ class ClassFactoryMap {
   std::unordered_map<std::string, ClassCreator, Hash, std::equal_to<>> creators;
 };
 
-// The classes that this plug-in can load. Each plug-in has a map of its own.
+// The classes that this plug-in can load. Each plug-in has a map of its own. It stays when the process ends:
+// other threads may still load.
 ClassFactoryMap& GetClassFactoryMap();
 
 // The names of the classes that are registered and of their bases, by their numbers.
@@ -42,6 +43,8 @@ const std::map<ClassID, const char*>& ClassRegistry();
 
 // False when the number is taken: its first name stays.
 bool RegisterClassId(const char* name, ClassID id);
+
+void DeleteClassRegistry();  // for a plug-in that is unloaded
 
 template <typename Class>
 CBase* CreateObject() {

@@ -14,7 +14,7 @@ namespace QV {
 namespace {
 
 LinkedFileCache<CAnmImage>& GetAnimationCache() {
-  static LinkedFileCache<CAnmImage> cache;
+  static auto& cache = *new LinkedFileCache<CAnmImage>;
   return cache;
 }
 

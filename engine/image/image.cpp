@@ -17,7 +17,7 @@ namespace QV {
 namespace {
 
 LinkedFileCache<CImage>& GetImageCache() {
-  static LinkedFileCache<CImage> cache;
+  static auto& cache = *new LinkedFileCache<CImage>;
   return cache;
 }
 

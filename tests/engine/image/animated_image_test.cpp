@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <filesystem>
+#include <thread>
 
 #include "base/files.h"
 #include "engine/image/image_classes.h"
@@ -187,6 +189,20 @@ TEST_F(AnimatedImage, CanBeHeldUntilTheProcessEnds) {
     exit(static_cast<int>(heldUntilExit->Frames.size()));
   };
   EXPECT_EXIT(run(), testing::ExitedWithCode(3), "");
+}
+
+TEST_F(AnimatedImage, CanBeLoadedWhileTheProcessEnds) {
+  const Bytes content = MakeFile({}, {}, {}, Linked(path));
+  const auto run = [&] {
+    std::atomic<bool> begun = false;
+    std::thread([&] {
+      for (;; begun = true) LoadRoot<CAnmImage>(content);
+    }).detach();
+    while (!begun) {
+    }
+    exit(0);
+  };
+  for (int round = 0; round < 10; ++round) EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
 }
 
 TEST_F(AnimatedImage, KeepsItsLinkWithoutTheFile) {
