@@ -206,6 +206,14 @@ TEST_P(OwnValues, OutliveTheUndoOfAnyOfTheControls) {
   EXPECT_EQ(ValueAt(*scene, BEFORE), OWN);
 }
 
+TEST_P(OwnValues, StayAwayWhenALaterClipComes) {
+  EXPECT_EQ(ValueAt(*scene, PLAYING), SHOWN);
+  EXPECT_EQ(ValueAt(*scene, AFTER), GetParam().left);
+  auto& timeline = dynamic_cast<CDataClipControl&>(*ObjectIn(*scene).Controls);
+  timeline.Clips.emplace_back(timeline.Clips.back()).Time = 2 * AFTER;
+  EXPECT_EQ(ValueAt(*scene, AFTER + 100), GetParam().left);
+}
+
 TEST_P(OwnValues, OfACopyAreWhatTheOriginalShows) {
   ValueAt(*scene, PLAYING);
   const CPointer<CTamor> original = &ObjectIn(*scene), assigned = GetParam().makeObject();
@@ -277,6 +285,14 @@ TEST_F(OwnValuesOfAVideo, AreWhatIsShownOnceTheControlIsGone) {
   EXPECT_EQ(VolumeAt(1000), SHOWN);
   video->Controls = nullptr;
   EXPECT_EQ(VolumeAt(0), SHOWN);
+}
+
+TEST_F(OwnValuesOfAVideo, ReturnOnceOneOfItsControlsIsGone) {
+  const auto other = MakeObject<CVideoControl>();
+  ASSERT_TRUE(video->AddControl(other).Ok() && video->AddControl(volume).Ok());
+  EXPECT_EQ(VolumeAt(1000), SHOWN);
+  other->NextControl = nullptr;
+  EXPECT_EQ(VolumeAt(1100), 1);
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "engine/controls/morph/morph_weight_controls.h"
 #include "engine/controls/node/node_attribute_control.h"
 #include "engine/controls/node/node_mask_controls.h"
+#include "engine/controls/node/node_sel_control.h"
 #include "plugins/repacker/engine_classes.h"
 #include "tests/engine/core/copies.h"
 #include "tests/system/playing.h"
@@ -100,6 +101,26 @@ TEST_P(EditedScenes, ShowNothingOfWhatWasRemoved) {
 
 INSTANTIATE_TEST_SUITE_P(Of, EditedScenes, testing::ValuesIn(FAMILIES),
                          [](const auto& family) { return family.param.name; });
+
+// The next choice arranges the objects anew, after the selector's controls have run.
+TEST(EditedScene, ShowsTheNextChoiceOfAKeptOrder) {
+  const auto scene = MakeObject<CNode>();
+  auto& selector = Sample::AddChild<CSelNode>(*scene, u"Selector");
+  for (const auto* name : {u"First", u"Second"}) Sample::AddChild(selector, name);
+  auto& choice = Sample::AddControl<CNodeSelControl>(selector);
+  choice.Mask = ~0u;
+  for (const int32_t child : {0, 1}) Sample::AddKey(choice.Keys, 1000 * child).Sel = child;
+  auto& timeline = Sample::AddControl<CDataClipControl>(selector);
+  Sample::AddKey(Sample::AddClip<CNodeAttributeControl>(timeline, 0).Keys, 0).Opacity = 0.25f;
+  Sample::AddKey(timeline.Clips, 5000).ClipID = 0;
+  SceneOrder order;
+  EXPECT_EQ(order.Find(*scene, 0), QV_S_OK);
+  EXPECT_EQ(order.Evaluate(500), QV_S_OK);
+  timeline.Clips.pop_back();
+  EXPECT_EQ(order.Evaluate(1000), QV_S_OK);
+  EXPECT_EQ(selector.SelNodeNo, 1);
+  EXPECT_EQ(selector.OpacityFactor, 0.25f);
+}
 
 TEST(EditedScene, KeepsWhatTheHostHasSet) {
   const auto scene = MakeObject<CNode>();

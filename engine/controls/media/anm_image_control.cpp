@@ -36,10 +36,17 @@ void CAnmImageControl::ForEachPart(Parts& parts) {
   parts.Owner(TargetImage);
 }
 
-// Without a picture of its own, a clone goes on with the original's: an undo puts it in the place of that.
 void CAnmImageControl::FinishClone(const CBase& source, const PointerMap& map) {
   CControl::FinishClone(source, map);
-  if (!TargetImage) TargetImage = static_cast<const CAnmImageControl&>(source).TargetImage;
+  const CLink<CImage>& image = static_cast<const CAnmImageControl&>(source).TargetImage;
+  if (image) originalImage = image;
+}
+
+Result CAnmImageControl::SetTarget(CTamor* object) {
+  const Result result = CControl::SetTarget(object);
+  if (result == QV_S_OK && object && !TargetImage && originalImage && object->HasBelow(originalImage))
+    TargetImage = originalImage;
+  return result;
 }
 
 void CAnmImageControl::DescribeFields(CMemberVisitor& visitor) {

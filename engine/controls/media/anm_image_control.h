@@ -17,6 +17,9 @@ class CAnmImageControl : public Stored<CAnmImageControl, CControl, "CAnmImageCon
   void ForEachPart(Parts& parts) override;
   void DescribeFields(CMemberVisitor& visitor) override;
 
+  // A clone takes up its original's picture, where the object has it below.
+  Result SetTarget(CTamor* object) override;
+
   // QV_S_FALSE where there is no frame to draw.
   Result ApplyControls(Time time) override;
   Result ApplyData() override { return QV_S_FALSE; }
@@ -36,6 +39,8 @@ class CAnmImageControl : public Stored<CAnmImageControl, CControl, "CAnmImageCon
  private:
   Time SumDelays(size_t first) const;
   uint32_t FindFrame(Time time) const;
+
+  CLink<CImage> originalImage;
 };
 
 }  // namespace QV

@@ -161,8 +161,10 @@ void CTamor::BeginFrame(bool isEarlier) {
 void CTamor::NoteDataControls() {
   const uint64_t present = SumDataControls();
   if (present == knownControls) return;
-  if (std::exchange(knownControls.value, present) == 0) return;
-  BeginFrame(true);
+  const uint64_t known = std::exchange(knownControls.value, present);
+  const bool onlyGainsClips = present > known && static_cast<uint32_t>(present - known) == 0;
+  if (known == 0 || onlyGainsClips) return;
+  lastTime = std::numeric_limits<Time>::max();  // the next frame begins as at an earlier time
   ForgetControls();
 }
 

@@ -57,6 +57,7 @@ class CTamor : public Stored<CTamor, CBase, "CTamor", 2, 1> {
   Result CollectDataControlledObjects(std::vector<CTamor*>& objects);
   Result CollectDataControlledObjects(std::vector<CTamor*>& objects, std::set<CTamor*>& known);
   bool HasDataControls() const;
+  void NoteDataControls();  // that have come or gone: collecting does so, for each object that it meets
 
   // Objects are evaluated in the order of their depth. This raises `depth` to the object's own at least, and
   // RaiseDataUpdateDepth above it, for an object that needs this one up to date.
@@ -75,7 +76,6 @@ class CTamor : public Stored<CTamor, CBase, "CTamor", 2, 1> {
   // Once data controls have come or gone, for a class that doesn't keep what they have shown: puts the values
   // where a load starts them.
   virtual void ForgetControls() {}
-  void NoteDataControls();
   void FinishClone(const CBase& source, const PointerMap& map) override;
 
  private:

@@ -16,6 +16,10 @@ class Style : public Stored<Class, Base, Name, Major, Minor> {
   }
 
  protected:
+  void BeginFrame(bool isEarlier) override {
+    Base::BeginFrame(isEarlier);
+    if (isEarlier) this->ForgetControls();
+  }
   void ForgetControls() override { static_cast<Class*>(this)->ResetRuntimeValues(); }
 };
 

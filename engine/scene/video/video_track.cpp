@@ -62,6 +62,7 @@ Result CVideoTrack::ApplyControls(Time time) {
   if (const Result result = CTamor::ApplyControls(time); result.Failed()) return result;
   CVideo* video = GetVideo(PlayIndex);
   if (!video) return QV_S_FALSE;
+  video->NoteDataControls();
   static_cast<void>(video->ApplyControlsAt(time, SubtractTimes(time, StartTime)));
   return QV_S_OK;
 }

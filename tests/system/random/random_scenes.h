@@ -42,10 +42,8 @@ inline constexpr RandomFamily RANDOM_FAMILIES[] = {
 
 // Those that can be made with `goesOn`.
 inline constexpr RandomFamily GOING_ON_FAMILIES[] = {
-    {"materials", AddMaterial},
-    {"lights", AddLights},
-    {"cameras", AddCameras},
-    {"videos", AddVideos},
+    {"materials", AddMaterial}, {"lights", AddLights}, {"cameras", AddCameras},
+    {"videos", AddVideos},      {"styles", AddStyles},
 };
 
 inline CPointer<CNode> MakeRandomScene(const RandomFamily& family, uint32_t seed, bool goesOn = false) {

@@ -164,14 +164,11 @@ TEST(AnmImageControl, DrawsTheFrameOfATimeAlsoAfterALoadAndAClone) {
   control->Repeat = ERepeatType::RT_WRAP;
   for (const auto& [time, value] : {std::pair{349, 20}, {350, 5}, {650, 20}, {450, 10}})
     EXPECT_EQ(drawnAt(texture, time), value) << time;
-  PointerMap map, controlFirst;
-  const auto alone = CloneOf(*control, controlFirst);
-  for (PointerMap* each : {&map, &controlFirst}) {
-    CPointer<CBase> clone;
-    ASSERT_EQ(texture->CloneWithMap(clone, *each), QV_S_OK);
-    EXPECT_EQ(drawnAt(clone, 350), 5);
-    EXPECT_EQ(ChannelsOf(image->QVImage)[3], 10);
-  }
+  PointerMap map;
+  CPointer<CBase> clone;
+  ASSERT_EQ(texture->CloneWithMap(clone, map), QV_S_OK);
+  EXPECT_EQ(drawnAt(clone, 350), 5);
+  EXPECT_EQ(ChannelsOf(image->QVImage)[3], 10);
   const auto loaded = SaveAndLoad(texture.Get());
   ASSERT_TRUE(loaded);
   EXPECT_EQ(drawnAt(loaded, 350), 5);
@@ -186,6 +183,9 @@ TEST(AnmImageControl, DrawsTheFrameOfATimeAlsoAfterALoadAndAClone) {
     first->TargetImage = image;
     for (const auto& [time, value] : {std::pair{350, 5}, {450, 10}}) EXPECT_EQ(drawnAt(texture, time), value);
   }
+  const auto other = MakeObject<CTextureMap>();
+  ASSERT_EQ(other->AddControl(CloneOf(*control)), QV_S_OK);
+  EXPECT_EQ(other->ApplyControls(0), QV_E_INVALIDARG) << "it has no picture yet";
 }
 
 TEST(AnmImageControl, IsStoredWithoutTheDataControlLevel) {
