@@ -80,7 +80,8 @@ void FindEmptyLinks(StoredObject& object) {
   }
 }
 
-// Where a zero is the length of a list, the file still loads with two zeroed elements in it.
+// Where a zero is the length of a list, the file still loads with two zeroed elements in it, and is saved as
+// it was: else its bytes may have been taken for another layout.
 void FillLists(StoredObject& object) {
   for (size_t place = 16; place + 4 <= object.data.size(); ++place) {
     int32_t count;
@@ -89,7 +90,11 @@ void FillLists(StoredObject& object) {
       Bytes changed = object.data;
       Put(changed, place, 2);
       changed.insert(changed.begin() + static_cast<std::ptrdiff_t>(place + 4), size * 2, std::byte{});
-      if (!LoadRoot<CBase>(MakeRoot(object, changed))) continue;
+      const Bytes saved = SaveRoot(LoadRoot<CBase>(MakeRoot(object, changed)));
+      const ptrdiff_t behind = StoredRecord::IDENTIFIER + 8;
+      if (saved.size() != MakeRoot(object, changed).size() ||
+          !std::equal(changed.begin() + behind, changed.end(), saved.end() - std::ssize(changed) + behind))
+        continue;
       object.data = changed;
       place += 3 + size * 2;
       break;
@@ -112,7 +117,7 @@ std::vector<StoredObject> MakeSeeds() {
     object->DescribeMembers(filler);
     if (auto* clip = dynamic_cast<CAudioData*>(object.Get())) GiveSound(*clip);
     const Bytes file = SaveRoot(object);
-    const size_t frame = 15 + 4 * 4 + 9 + 4 + name.size() + 4;
+    const size_t frame = 15 + 4 * 4 + 9 + 4 + object->StoredName().size() + 4;
     if (file.size() <= frame) continue;
     seeds.push_back({{name, Bytes(file.begin() + static_cast<std::ptrdiff_t>(frame), file.end())}});
     FillLists(seeds.back());
