@@ -101,9 +101,17 @@ const std::optional<CRts>& CRTSControl::FindGivenPlace() {
     host.Given.reset();
     return host.Given;
   }
-  CopyTransform(present.Local, present.World);
-  if (!isMoved) UpdateLocal();  // physics knows the world alone
-  host.Given = Local;
+  const CRts former = host.Given.value_or(target.Basis);
+  CRts& given = host.Given.emplace(isMoved ? present.Local : former);
+  bool isTurned = present.Local.Rotate != last.Local.Rotate;
+  if (!isMoved) {  // physics knows the world alone
+    CopyTransform(present.Local, present.World);
+    UpdateLocal();
+    given.Translate = Local.Translate;
+    given.Rotate = Local.Rotate;
+    isTurned = Matrix4GetRotation3(present.World.WorldMatrix) != Matrix4GetRotation3(last.World.WorldMatrix);
+  }
+  if (!isTurned) given.Rotate = former.Rotate;  // controls may have turned the object since
   return host.Given;
 }
 

@@ -47,7 +47,8 @@ class CSpatial : public Stored<CSpatial, CTamor, "CSpatial", 2, 7>, public CWorl
   int32_t CurrLod = 0;
   Unassigned<StickyRange> Sticky;
 
-  // For controls that leave the object where it is: where a host has put it, in place of its Basis.
+  // For controls that leave the object where it is: where a host has put it, in place of its Basis. A
+  // WorldMatrix alone counts, too: who changes it only to draw puts it back before the next update.
   struct Placement {
     CRts Local;
     CWorldParts World;
@@ -80,7 +81,7 @@ class CSpatial : public Stored<CSpatial, CTamor, "CSpatial", 2, 7>, public CWorl
   // For a copy that is to show the same: takes over what the two can share.
   virtual void ShareWith(const CSpatial&) {}
 
-  // Appends the object, and for some classes what is below it.
+  // Appends the object, and for some classes what is below it. What a camera follows comes again.
   virtual Result CollectObjects(std::vector<CSpatial*>& objects);
 
   // Computes WorldBound.

@@ -6,6 +6,7 @@
 #include "engine/controls/transform/link_control.h"
 #include "engine/controls/transform/look_at_control.h"
 #include "engine/controls/transform/path_control.h"
+#include "engine/controls/transform/rts_offset_control.h"
 #include "engine/core/math/angle.h"
 #include "tests/engine/controls/scene.h"
 
@@ -104,6 +105,26 @@ TEST(TransformControls, KeepThePlaceThatAHostHasGiven) {
         EXPECT_EQ(node->WorldMatrix.Translation().x, 1);
       }
     }
+  }
+}
+
+TEST(TransformControls, TakeOnlyWhatAHostHasChanged) {
+  const auto still = MakeMove({});
+  still->SlaveMode = ESlaveMode::SM_CURRENT_WORLD;
+  const auto turn = MakeObject<CRTSOffsetControl>();
+  turn->RotateOffset = {0, 0, 0.2f};
+  const auto node = MakeObject<CNode>();
+  ASSERT_TRUE(node->AddControl(still).Ok() && node->AddControl(turn).Ok());
+  ASSERT_TRUE(node->UpdateControls(0).Ok());
+  const CQuaternion turned = node->Local.Rotate;
+  node->Local.Scale = {2, 2, 2};
+  for (int step = 1; step < 5; ++step) {
+    if (step % 2) node->Local.Translate.x = step;  // dragged
+    else node->WorldMatrix.SetTranslation({static_cast<float>(step), 0, 0});
+    ASSERT_TRUE(node->UpdateControls(0).Ok());
+    EXPECT_EQ(node->Local.Translate.x, step);
+    EXPECT_EQ(node->Local.Rotate, turned);
+    EXPECT_EQ(node->Local.Scale, (Vector{2, 2, 2}));
   }
 }
 
