@@ -116,16 +116,14 @@ class OwnerLister final : public Parts {
   std::vector<CWeakLink*> list;
 };
 
-// Fills the copy's links to owners from a map, where they are empty or still the source's. Answers whether it
-// found any.
+// Fills the copy's empty links to owners from a map. Answers whether it found any.
 bool GiveOwners(CBase& source, CBase& copy, const PointerMap& map) {
   const std::vector<CWeakLink*> owners = OwnerLister::List(source), links = OwnerLister::List(copy);
   bool gained = false;
   for (size_t i = 0; i < std::min(owners.size(), links.size()); ++i) {
-    CBase* owner = FindCopy(map, owners[i]->Object());
-    if (!owner || (*links[i] && links[i]->Object() != owners[i]->Object())) continue;
-    links[i]->Set(owner);
-    gained = true;
+    if (*links[i]) continue;
+    links[i]->Set(FindCopy(map, owners[i]->Object()));
+    gained |= static_cast<bool>(*links[i]);
   }
   return gained;
 }

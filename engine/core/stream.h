@@ -53,7 +53,7 @@ class CStream {
 
   // What a load would refuse fails here too, before anything is written.
   Result Save(uint32_t sections);
-  Result GetSaveSize(uint32_t& size);  // of everything
+  Result GetSaveSize(uint32_t& size);  // room for everything: a save can write less
 
   int32_t GetVersion() const { return version; }  // of the file that was read last
 

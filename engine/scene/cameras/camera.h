@@ -25,7 +25,7 @@ struct CCameraEye {
 };
 
 // A view of the scene. Every update turns its eye into world values, which the host draws from. A Target
-// gives the direction alone: where Z is up, EyeUp has to be.
+// gives the direction alone: as Z is up, the camera lies on its side unless EyeUp is {0, 0, 1}.
 class CCamera : public Stored<CCamera, CSpatial, "CCamera", 2, 2>, public CCameraEye {
  public:
   float VolumeL = -100;
