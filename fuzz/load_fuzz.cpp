@@ -119,7 +119,8 @@ std::vector<StoredObject> MakeSeeds() {
     const Bytes file = SaveRoot(object);
     const size_t frame = 15 + 4 * 4 + 9 + 4 + object->StoredName().size() + 4;
     if (file.size() <= frame) continue;
-    seeds.push_back({{name, Bytes(file.begin() + static_cast<std::ptrdiff_t>(frame), file.end())}});
+    seeds.push_back(
+        {{std::string(name), Bytes(file.begin() + static_cast<std::ptrdiff_t>(frame), file.end())}});
     FillLists(seeds.back());
     FindLevels(seeds.back());
     FindEmptyLinks(seeds.back());

@@ -1,16 +1,32 @@
 #include "engine/core/class_factory.h"
 
+#include <cstddef>
+#include <new>
+
 namespace QV {
 namespace {
 
-std::map<ClassID, const char*>& ClassNames() {
-  static auto& names = *new std::map<ClassID, const char*>;
+// Threads may still load when the process ends, and a library with the engine may be unloaded: the map lies
+// in the library's own memory, and is never destroyed.
+template <typename Map>
+Map& MakeLasting() {
+  struct Lasting {
+    alignas(std::max_align_t) std::byte memory[48 << 10];
+    std::pmr::monotonic_buffer_resource resource{memory, sizeof memory};
+    Map map{&resource};
+  };
+  alignas(Lasting) static std::byte place[sizeof(Lasting)];
+  return (new (place) Lasting)->map;
+}
+
+std::pmr::map<ClassID, const char*>& ClassNames() {
+  static auto& names = MakeLasting<std::pmr::map<ClassID, const char*>>();
   return names;
 }
 
 }  // namespace
 
-const std::map<ClassID, const char*>& ClassRegistry() {
+const std::pmr::map<ClassID, const char*>& ClassRegistry() {
   return ClassNames();
 }
 
@@ -19,13 +35,8 @@ bool RegisterClassId(const char* name, ClassID id) {
 }
 
 ClassFactoryMap& GetClassFactoryMap() {
-  static auto& map = *new ClassFactoryMap;
+  static auto& map = MakeLasting<ClassFactoryMap>();
   return map;
-}
-
-void DeleteClassRegistry() {
-  delete &GetClassFactoryMap();
-  delete &ClassNames();
 }
 
 }  // namespace QV

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <memory_resource>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -15,8 +16,11 @@ using ClassCreator = CBase* (*)();
 // From the name under which a class is stored to what makes its objects. Names are compared byte for byte.
 class ClassFactoryMap {
  public:
+  ClassFactoryMap() = default;
+  explicit ClassFactoryMap(std::pmr::memory_resource* memory) : creators(memory) {}
+
   void Register(std::string_view name, ClassCreator creator) {
-    creators.insert_or_assign(std::string(name), creator);
+    creators.insert_or_assign(std::pmr::string(name), creator);
   }
 
   // Null for a class that nobody registered.
@@ -31,20 +35,17 @@ class ClassFactoryMap {
   struct Hash : std::hash<std::string_view> {
     using is_transparent = void;
   };
-  std::unordered_map<std::string, ClassCreator, Hash, std::equal_to<>> creators;
+  std::pmr::unordered_map<std::pmr::string, ClassCreator, Hash, std::equal_to<>> creators;
 };
 
-// The classes that this plug-in can load. Each plug-in has a map of its own. It stays when the process ends:
-// other threads may still load.
+// The classes that this plug-in can load. Each plug-in has a map of its own.
 ClassFactoryMap& GetClassFactoryMap();
 
 // The names of the classes that are registered and of their bases, by their numbers.
-const std::map<ClassID, const char*>& ClassRegistry();
+const std::pmr::map<ClassID, const char*>& ClassRegistry();
 
 // False when the number is taken: its first name stays.
 bool RegisterClassId(const char* name, ClassID id);
-
-void DeleteClassRegistry();  // for a plug-in that is unloaded
 
 template <typename Class>
 CBase* CreateObject() {

@@ -6,7 +6,6 @@
 #include <span>
 #include <string_view>
 
-#include "engine/core/class_factory.h"
 #include "plugins/repacker/engine_classes.h"
 #include "plugins/repacker/repacker.h"
 
@@ -23,10 +22,6 @@ int ToHostCode(QV::Result result) {
   if (result.Ok()) return 0;
   if (result == QV::QV_E_VERSION) return 98;
   return result == QV::QV_E_OUTOFMEMORY ? 4 : 2;
-}
-
-[[gnu::destructor]] void Unload() {
-  QV::DeleteClassRegistry();
 }
 
 }  // namespace

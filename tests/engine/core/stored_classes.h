@@ -79,7 +79,7 @@ inline auto ClassesOf(void (*registerClasses)()) {
   registerClasses();
   std::vector<std::string> names;
   for (const auto& [name, creator] : map.Creators()) {
-    names.push_back(name);
+    names.emplace_back(name);
     before.Register(name, creator);
   }
   map = std::move(before);
