@@ -50,7 +50,10 @@ Result CRTSControl::ApplyTransform() {
   target.Sticky.Enable = Sticky.Enable;
   target.Sticky.Start = Sticky.Start;
   target.Sticky.End = Sticky.End;
-  if (target.PutByHost) target.PutByHost->Last = target.GetPlacement();
+  if (target.PutByHost) {
+    target.PutByHost->Last = target.GetPlacement();
+    if (target.Parent) target.PutByHost->LastParent = target.Parent->WorldMatrix;
+  }
   return QV_S_OK;
 }
 
@@ -101,6 +104,11 @@ const std::optional<CRts>& CRTSControl::FindGivenPlace() {
     host.Given.reset();
     return host.Given;
   }
+  // A host that moves the parent shows the object along with it, until the parent's controls take it back.
+  const CSpatial* parent = target.Parent;
+  if (!isMoved && parent && parent->FoundWorld != host.LastParent &&
+      parent->FoundWorld != parent->WorldMatrix)
+    return host.Given;
   const CRts former = host.Given.value_or(target.Basis);
   CRts& given = host.Given.emplace(isMoved ? present.Local : former);
   bool isTurned = present.Local.Rotate != last.Local.Rotate;

@@ -108,6 +108,26 @@ TEST(TransformControls, KeepThePlaceThatAHostHasGiven) {
   }
 }
 
+// Shown along with its parent, which goes back to its keys.
+TEST(TransformControls, LeaveAPreviewOfTheParentBehind) {
+  const auto parent = MakeObject<CNode>(), node = MakeObject<CNode>();
+  const auto still = MakeMove({});
+  still->SlaveMode = ESlaveMode::SM_CURRENT_WORLD;
+  ASSERT_TRUE(parent->AddChild(node).Ok() && parent->AddControl(MakeMove({{0, 0}, {1000, 50}})).Ok());
+  ASSERT_EQ(node->AddControl(still), QV_S_OK);
+  const auto placeAt = [&](Time time) {
+    EXPECT_TRUE(parent->UpdateControls(time).Ok() && node->UpdateControls(time).Ok());
+    return node->WorldMatrix.Translation().x;
+  };
+  EXPECT_EQ(placeAt(0), 0);
+  parent->Local.Translate.x = 30;
+  for (CNode* shown : {parent.Get(), node.Get()}) shown->WorldMatrix.SetTranslation({30, 0, 0});
+  EXPECT_EQ(placeAt(0), 0);
+  node->WorldMatrix.SetTranslation({7, 0, 0});  // by physics
+  EXPECT_EQ(placeAt(0), 7);
+  EXPECT_EQ(placeAt(1000), 57);
+}
+
 TEST(TransformControls, TakeOnlyWhatAHostHasChanged) {
   const auto still = MakeMove({});
   still->SlaveMode = ESlaveMode::SM_CURRENT_WORLD;
