@@ -79,8 +79,8 @@ class CBase {
   virtual std::string_view StoredName() const { return GetClassInfo().name; }
   CBase* DynamicCast(const ClassInfo& info) { return GetClassInfo().IsKindOf(info) ? this : nullptr; }
 
-  // The whole record, which measures, writes, reads or links it. A class lists its stored fields, in stored
-  // order, in a TransferFields of its own, and Stored does the rest.
+  // Measures, writes, reads or links all that is stored. A class lists its own fields, in stored order, in
+  // TransferFields, and Stored does the rest.
   virtual void Transfer(Record& record);
   virtual void TransferFields(Record& record);
 
