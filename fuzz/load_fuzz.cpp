@@ -90,9 +90,9 @@ void FillLists(StoredObject& object) {
       Bytes changed = object.data;
       Put(changed, place, 2);
       changed.insert(changed.begin() + static_cast<std::ptrdiff_t>(place + 4), size * 2, std::byte{});
-      const Bytes saved = SaveRoot(LoadRoot<CBase>(MakeRoot(object, changed)));
+      const Bytes file = MakeRoot(object, changed), saved = SaveRoot(LoadRoot<CBase>(file));
       const ptrdiff_t behind = StoredRecord::IDENTIFIER + 8;
-      if (saved.size() != MakeRoot(object, changed).size() ||
+      if (saved.size() != file.size() ||
           !std::equal(changed.begin() + behind, changed.end(), saved.end() - std::ssize(changed) + behind))
         continue;
       object.data = changed;

@@ -11,14 +11,6 @@
 #include "engine/image/codecs/magick_codec.h"
 
 namespace QV {
-namespace {
-
-LinkedFileCache<CAnmImage>& GetAnimationCache() {
-  static auto& cache = *new LinkedFileCache<CAnmImage>;
-  return cache;
-}
-
-}  // namespace
 
 void CAnmImage::TransferFields(Record& record) {
   if (!record.Since(2, 0)) record.Skip<int32_t>(record.Since(1, 1) ? 3 : 1);
@@ -45,12 +37,12 @@ void CAnmImage::LoadLinked(Record& record) {
   if (!record.OpensLinkedFiles()) return;
   const auto [name, place] = FindLinkedFile(record);
   const FileStamp stamp = GetFileStamp(place);
-  if (CAnmImage* living = GetAnimationCache().Find(name, stamp)) return record.Replace(living);
+  if (CAnmImage* living = LinkedFileCache<CAnmImage>::Get().Find(name, stamp)) return record.Replace(living);
   const Result result = LoadFile(place);
   if (result == QV_E_OUTOFMEMORY) return record.Fail(result);
   if (result.Failed()) return Frames.clear();
   LinkName = name;
-  GetAnimationCache().Add(name, stamp, this);
+  LinkedFileCache<CAnmImage>::Get().Add(name, stamp, this);
 }
 
 void CAnmImage::MarkAsRead() {

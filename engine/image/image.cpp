@@ -16,11 +16,6 @@
 namespace QV {
 namespace {
 
-LinkedFileCache<CImage>& GetImageCache() {
-  static auto& cache = *new LinkedFileCache<CImage>;
-  return cache;
-}
-
 // Images of before 2.05 always had their pixels in blocks, whatever they stored. Borrowed memory is gone with
 // the process that lent it.
 void TransferStorage(Record& record, EPixelStorage& storage) {
@@ -136,11 +131,11 @@ void CImage::LoadLinked(Record& record) try {
   if (!record.OpensLinkedFiles()) return;
   const auto [name, place] = FindLinkedFile(record);
   const FileStamp stamp = GetFileStamp(place);
-  if (CImage* living = GetImageCache().Find(name, stamp)) return record.Replace(living);
+  if (CImage* living = LinkedFileCache<CImage>::Get().Find(name, stamp)) return record.Replace(living);
   const Result result = LoadFile(place);
   Modified = false;
   LastLoadName = result.Ok() ? name : LinkName;
-  if (result.Ok()) GetImageCache().Add(name, stamp, this);
+  if (result.Ok()) LinkedFileCache<CImage>::Get().Add(name, stamp, this);
 } catch (const std::bad_alloc&) {
 }
 

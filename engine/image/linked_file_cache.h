@@ -20,6 +20,12 @@ struct LinkedFile {
 template <typename T>
 class LinkedFileCache {
  public:
+  // It stays when the process ends: other threads may still load.
+  static LinkedFileCache& Get() {
+    static auto& cache = *new LinkedFileCache;
+    return cache;
+  }
+
   // The stamp is the file's present one.
   T* Find(const std::u16string& name, const FileStamp& stamp) const {
     const auto entry = entries.find(name);

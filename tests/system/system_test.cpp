@@ -1,14 +1,13 @@
 #include <gmock/gmock.h>
 
-#include <atomic>
 #include <cstdio>
 #include <iterator>
 #include <optional>
-#include <thread>
 
 #include "engine/geometry/height_map.h"
 #include "plugins/repacker/engine_classes.h"
 #include "samples/scene/sample_scene.h"
+#include "tests/base/process_end.h"
 #include "tests/libs/blockstore/temporary_folder.h"
 #include "tests/system/allocations.h"
 #include "tests/system/animated_character.h"
@@ -111,17 +110,10 @@ TEST(PlugIn, MayInstallWhileItsHostEnds) {
   const TemporaryFolder folder;
   const Bytes content = ReadFile("samples/scene.qvc");
   std::filesystem::create_directory(folder.Store());
-  const auto run = [&] {
+  ExpectToEndDuring([&] {
     setenv("TMPDIR", folder.Store().c_str(), 1);
-    std::atomic<bool> begun = false;
-    std::thread([&, host = new Host(PLUGIN_PATH)] {
-      for (;; begun = true) host->Install(content);
-    }).detach();
-    while (!begun) {
-    }
-    exit(0);
-  };
-  for (int round = 0; round < 10; ++round) EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
+    return [&content, host = new Host(PLUGIN_PATH)] { host->Install(content); };
+  });
 }
 
 TEST(Frame, OfACharacterAllocatesNothingWhereTheOrderIsKept) {

@@ -2,12 +2,11 @@
 
 #include <gtest/gtest.h>
 
-#include <atomic>
 #include <filesystem>
-#include <thread>
 
 #include "base/files.h"
 #include "engine/image/image_classes.h"
+#include "tests/base/process_end.h"
 #include "tests/engine/core/content.h"
 #include "tests/engine/image/pictures.h"
 
@@ -193,16 +192,7 @@ TEST_F(AnimatedImage, CanBeHeldUntilTheProcessEnds) {
 
 TEST_F(AnimatedImage, CanBeLoadedWhileTheProcessEnds) {
   const Bytes content = MakeFile({}, {}, {}, Linked(path));
-  const auto run = [&] {
-    std::atomic<bool> begun = false;
-    std::thread([&] {
-      for (;; begun = true) LoadRoot<CAnmImage>(content);
-    }).detach();
-    while (!begun) {
-    }
-    exit(0);
-  };
-  for (int round = 0; round < 10; ++round) EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
+  ExpectToEndDuring([&] { return [&] { LoadRoot<CAnmImage>(content); }; });
 }
 
 TEST_F(AnimatedImage, KeepsItsLinkWithoutTheFile) {

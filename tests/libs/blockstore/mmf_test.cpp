@@ -16,6 +16,7 @@
 
 #include "base/files.h"
 #include "libs/blockstore/smart_map.h"
+#include "tests/base/process_end.h"
 #include "tests/libs/blockstore/temporary_folder.h"
 
 namespace QV {
@@ -219,19 +220,12 @@ TEST_F(Mmf, StaticObjectsMayFreeBlocksLate) {
 }
 
 TEST_F(Mmf, TheProcessMayEndWhileAThreadUsesBlocks) {
-  const auto run = [&] {
-    std::atomic<bool> begun = false;
-    std::thread([&begun, handle = Alloc(1)] {
-      for (;; begun = true) {
-        *static_cast<volatile uint8_t*>(CMmf::Map(handle)) = 1;
-        CMmf::UnMap(handle);
-      }
-    }).detach();
-    while (!begun) {
-    }
-    exit(0);
-  };
-  for (int round = 0; round < 10; ++round) EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
+  Testing::ExpectToEndDuring([&] {
+    return [handle = Alloc(1)] {
+      *static_cast<volatile uint8_t*>(CMmf::Map(handle)) = 1;
+      CMmf::UnMap(handle);
+    };
+  });
   EXPECT_FALSE(std::filesystem::exists(folder.Store()));
 }
 

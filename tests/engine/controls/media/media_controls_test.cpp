@@ -175,12 +175,12 @@ TEST(AnmImageControl, DrawsTheFrameOfATimeAlsoAfterALoadAndAClone) {
 
   // Undone, by itself and behind another control.
   const auto first = MakeObject<CAnmImageControl>();
+  first->TargetImage = image;
   ASSERT_EQ(texture->InsertControlBefore(control, first), QV_S_OK);
   for (CAnmImageControl* edited : {control.Get(), first.Get()}) {
     const auto saved = CloneOf(*edited);
     ReleaseList released;
     ASSERT_EQ(saved->AssignTo(edited, released), QV_S_OK);
-    first->TargetImage = image;
     for (const auto& [time, value] : {std::pair{350, 5}, {450, 10}}) EXPECT_EQ(drawnAt(texture, time), value);
   }
   const auto other = MakeObject<CTextureMap>();
