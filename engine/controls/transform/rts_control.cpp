@@ -50,10 +50,7 @@ Result CRTSControl::ApplyTransform() {
   target.Sticky.Enable = Sticky.Enable;
   target.Sticky.Start = Sticky.Start;
   target.Sticky.End = Sticky.End;
-  if (target.PutByHost) {
-    target.PutByHost->Last = target.GetPlacement();
-    if (target.Parent) target.PutByHost->LastParent = target.Parent->WorldMatrix;
-  }
+  if (target.PutByHost) target.PutByHost->Last = target.GetPlacement();
   return QV_S_OK;
 }
 
@@ -104,13 +101,8 @@ const std::optional<CRts>& CRTSControl::FindGivenPlace() {
     host.Given.reset();
     return host.Given;
   }
-  // A host that moves the parent shows the object along with it, until the parent's controls take it back.
-  const CSpatial* parent = target.Parent;
-  if (!isMoved && parent && parent->FoundWorld != host.LastParent &&
-      parent->FoundWorld != parent->WorldMatrix)
-    return host.Given;
   const CRts former = host.Given.value_or(target.Basis);
-  CRts& given = host.Given.emplace(isMoved ? present.Local : former);
+  CRts given = isMoved ? present.Local : former;
   bool isTurned = present.Local.Rotate != last.Local.Rotate;
   if (!isMoved) {  // physics knows the world alone
     CopyTransform(present.Local, present.World);
@@ -120,6 +112,7 @@ const std::optional<CRts>& CRTSControl::FindGivenPlace() {
     isTurned = Matrix4GetRotation3(present.World.WorldMatrix) != Matrix4GetRotation3(last.World.WorldMatrix);
   }
   if (!isTurned) given.Rotate = former.Rotate;  // controls may have turned the object since
+  if (given == given) host.Given = given;       // what is no number would stay for good
   return host.Given;
 }
 

@@ -97,7 +97,6 @@ Result CSpatial::CollectObjects(std::vector<CSpatial*>& objects) try {
 }
 
 Result CSpatial::UpdateControls(Time time) try {
-  FoundWorld = WorldMatrix;
   IsAtRest = true;
   const Result result = MoveByControls(Controls, time);
   IsAtRest = false;

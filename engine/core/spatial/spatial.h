@@ -57,10 +57,8 @@ class CSpatial : public Stored<CSpatial, CTamor, "CSpatial", 2, 7>, public CWorl
     std::optional<CRts> Given;
     CRts Basis;      // a new one takes its place again
     Placement Last;  // as controls have left the object
-    CMatrix4 LastParent = CMatrix4::IDENTITY;
   };
   Rare<HostPlace> PutByHost;
-  CMatrix4 FoundWorld;  // as the last update has found WorldMatrix: where a host may have put the object
   Placement GetPlacement() const { return {Local, *this}; }
 
   void TransferFields(Record& record) override;

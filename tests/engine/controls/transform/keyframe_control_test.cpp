@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "engine/controls/transform/keyframe_clip_control.h"
 #include "engine/controls/transform/link_control.h"
 #include "engine/controls/transform/look_at_control.h"
@@ -9,6 +11,7 @@
 #include "engine/controls/transform/rts_offset_control.h"
 #include "engine/core/math/angle.h"
 #include "tests/engine/controls/scene.h"
+#include "tests/engine/core/math/near.h"
 
 namespace QV {
 namespace {
@@ -93,6 +96,11 @@ TEST(TransformControls, KeepThePlaceThatAHostHasGiven) {
       EXPECT_EQ(node->Local.Translate.x, 7);
       EXPECT_EQ(node->WorldMatrix.Translation().x, 7);
     }
+    for (float* x : {&node->Local.Translate.x, &node->WorldMatrix.m[12]}) {
+      *x = NAN;
+      ASSERT_TRUE(node->UpdateControls(0).Ok());
+      EXPECT_EQ(node->WorldMatrix.Translation().x, 7);
+    }
     for (const float x : {8, 9}) {
       node->WorldMatrix.SetTranslation({x, 0, 0});  // by physics, which knows the world alone
       for (int frame = 0; frame < 2; ++frame) {
@@ -108,24 +116,31 @@ TEST(TransformControls, KeepThePlaceThatAHostHasGiven) {
   }
 }
 
-// Shown along with its parent, which goes back to its keys.
-TEST(TransformControls, LeaveAPreviewOfTheParentBehind) {
-  const auto parent = MakeObject<CNode>(), node = MakeObject<CNode>();
-  const auto still = MakeMove({});
-  still->SlaveMode = ESlaveMode::SM_CURRENT_WORLD;
-  ASSERT_TRUE(parent->AddChild(node).Ok() && parent->AddControl(MakeMove({{0, 0}, {1000, 50}})).Ok());
-  ASSERT_EQ(node->AddControl(still), QV_S_OK);
-  const auto placeAt = [&](Time time) {
-    EXPECT_TRUE(parent->UpdateControls(time).Ok() && node->UpdateControls(time).Ok());
-    return node->WorldMatrix.Translation().x;
-  };
-  EXPECT_EQ(placeAt(0), 0);
-  parent->Local.Translate.x = 30;
-  for (CNode* shown : {parent.Get(), node.Get()}) shown->WorldMatrix.SetTranslation({30, 0, 0});
-  EXPECT_EQ(placeAt(0), 0);
-  node->WorldMatrix.SetTranslation({7, 0, 0});  // by physics
-  EXPECT_EQ(placeAt(0), 7);
-  EXPECT_EQ(placeAt(1000), 57);
+// Physics places both in the world, while what carries them turns.
+TEST(TransformControls, KeepTheirPlacesBelowEachOther) {
+  const auto platform = MakeObject<CNode>(), body = MakeObject<CNode>(), arm = MakeObject<CNode>();
+  const auto turn = MakeMove({{0, 0}, {1000, 50}});
+  turn->RtsKeys[1].Rotate.SetRotationAxis({1, 2, 3}, 2);
+  ASSERT_TRUE(platform->AddChild(body).Ok() && body->AddChild(arm).Ok() && platform->AddControl(turn).Ok());
+  for (CNode* node : {body.Get(), arm.Get()}) {
+    const auto still = MakeMove({});
+    still->SlaveMode = ESlaveMode::SM_CURRENT_WORLD;
+    ASSERT_TRUE(node->AddControl(still).Ok() && node->UpdateControls(0).Ok());
+  }
+  for (Time time = 50; time < 1000; time += 50) {
+    const float step = static_cast<float>(time) / 100;
+    CRts place;
+    place.Translate = {step, 5, 0};
+    for (CNode* node : {body.Get(), arm.Get()}) {
+      place.Rotate.SetRotationAxis({0, 1, node == arm ? -1.f : 1.f}, step);
+      node->WorldMatrix = RtsToMatrix(place);
+    }
+    const CMatrix4 places[] = {body->WorldMatrix, arm->WorldMatrix};
+    ASSERT_TRUE(platform->UpdateControls(time).Ok() && body->UpdateControls(time).Ok() &&
+                arm->UpdateControls(time).Ok());
+    EXPECT_THAT(body->WorldMatrix, NearMatrix(places[0], 1e-4f));
+    EXPECT_THAT(arm->WorldMatrix, NearMatrix(places[1], 1e-4f));
+  }
 }
 
 TEST(TransformControls, TakeOnlyWhatAHostHasChanged) {
