@@ -152,34 +152,38 @@ std::u16string GetTemporaryPath() {
   return Utf8ToWide(error ? "/tmp/" : (path / "").native());
 }
 
-FileReplacement::FileReplacement(std::u16string_view path) : target(NativePath(path)) {
+FileReplacement::FileReplacement(std::u16string_view path) {
+  constexpr int MOST_LINKS = 40;  // as the system has it
+  fs::path target = NativePath(path);
   struct stat old;
-  const bool exists = stat(target.c_str(), &old) == 0;
-  if (!exists && errno != ENOENT) return;  // links in a circle, or that the system refuses to follow
-  if (exists && (!S_ISREG(old.st_mode) || access(target.c_str(), W_OK) != 0)) return;
+  const bool isThere = stat(target.c_str(), &old) == 0;
+  if (!isThere && errno != ENOENT) return;  // links in a circle, or that the system refuses to follow
   std::error_code error;
-  while (fs::is_symlink(target, error)) {
-    target = exists ? fs::canonical(target, error)
-                    : fs::path(target).parent_path() / fs::read_symlink(target, error);
-  }
-  if (target.empty()) return;
-  folder = target.substr(0, target.rfind('/') + 1) + "./";
-  file = File::CreateNumbered(folder + ".qv", ".tmp", exists ? 0600 : 0666, temporary);
+  for (int links = 0; links < MOST_LINKS && fs::is_symlink(target, error); ++links)
+    target = isThere ? fs::canonical(target, error) : target.parent_path() / fs::read_symlink(target, error);
+  name = target.filename();
+  if (name.empty()) return;
+  // From here on no link counts: else the owner of one file could be given another one.
+  folder = open((target.parent_path() / ".").c_str(), O_PATH | O_CLOEXEC);
+  const bool exists = fstatat(folder, name.c_str(), &old, AT_SYMLINK_NOFOLLOW) == 0;
+  if (exists && (!S_ISREG(old.st_mode) || faccessat(folder, name.c_str(), W_OK, 0) != 0)) return;
+  file = File::CreateNumbered(folder, ".qv", ".tmp", exists ? 0600 : 0666, temporary);
   if (file && exists) file.SetOwnerAndMode(old.st_uid, old.st_gid, old.st_mode & 0777);
 }
 
 FileReplacement::~FileReplacement() {
-  if (!temporary.empty()) unlink(temporary.c_str());
+  if (!temporary.empty()) unlinkat(folder, temporary.c_str(), 0);
+  close(folder);
 }
 
 void FileReplacement::Write(std::span<const std::byte> bytes) {
-  if (file && !file.WriteOut(bytes.data(), bytes.size())) file.Close();
+  isWhole = isWhole && file.WriteOut(bytes.data(), bytes.size());
 }
 
 Result FileReplacement::Commit() {
-  const bool replaced = file && file.Sync() && rename(temporary.c_str(), target.c_str()) == 0;
+  if (!isWhole || !file.Sync() || renameat(folder, temporary.c_str(), folder, name.c_str()) != 0)
+    return QV_E_FILEIO;
   file.Close();
-  if (!replaced) return QV_E_FILEIO;
   temporary.clear();
   File::SyncFolder(folder);
   return QV_S_OK;

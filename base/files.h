@@ -81,10 +81,10 @@ class FileReplacement {
   Result Commit();
 
  private:
-  std::string target;
-  std::string folder;
-  std::string temporary;
-  File file;  // closed after a failure
+  int folder = -1;              // open, so that it stays the same one, whatever becomes of its path
+  std::string name, temporary;  // in it
+  File file;                    // held to the end: the name of one that nobody holds goes to others
+  bool isWhole = true;          // so far
 };
 
 }  // namespace QV

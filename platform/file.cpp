@@ -44,10 +44,10 @@ bool Lock(int descriptor, int kind) {
 
 }  // namespace
 
-File File::OpenRegular(const std::string& path, int flags) {
-  struct stat status;
-  if (stat(path.c_str(), &status) != 0 || !S_ISREG(status.st_mode)) return {};  // opening a device acts on it
-  File file(open(path.c_str(), flags | O_CLOEXEC | O_NONBLOCK));  // it may have become a pipe since
+File File::OpenRegular(const std::string& path, int flags, int folder) {
+  struct stat status;  // opening a device acts on it
+  if (fstatat(folder, path.c_str(), &status, 0) != 0 || !S_ISREG(status.st_mode)) return {};
+  File file(openat(folder, path.c_str(), flags | O_CLOEXEC | O_NONBLOCK));  // it may have become a pipe since
   if (file && (fstat(file.descriptor, &status) != 0 || !S_ISREG(status.st_mode))) return {};
   return file;
 }
@@ -56,8 +56,8 @@ File File::OpenForReading(const std::string& path) {
   return OpenRegular(path, O_RDONLY);
 }
 
-File File::OpenForUpdate(const std::string& path) {
-  return OpenRegular(path, O_RDWR | O_NOFOLLOW);
+File File::OpenForUpdate(const std::string& path, int folder) {
+  return OpenRegular(path, O_RDWR | O_NOFOLLOW, folder);
 }
 
 // Emptying a file that is empty already would make its closing wait for the disk.
@@ -83,14 +83,15 @@ bool File::IsUniqueName(std::string_view name, std::string_view start, std::stri
   return name.substr(start.size(), UNIQUE_DIGITS).find_first_not_of("0123456789ABCDEF") == name.npos;
 }
 
-File File::CreateNumbered(const std::string& start, const char* end, unsigned mode, std::string& path) {
+File File::CreateNumbered(int folder, const std::string& start, const char* end, unsigned mode,
+                          std::string& path) {
   constexpr unsigned USUAL_NUMBERS = 16;  // more files than are under way at once
   File created;
   for (unsigned number = 0; !created || number < USUAL_NUMBERS; ++number) {
     const std::string name = UniqueName(start, number, end);
-    DeleteUnheld(name);
+    DeleteUnheld(name, folder);
     if (created) continue;
-    File file(open(name.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode));
+    File file(openat(folder, name.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode));
     if (!file && errno != EEXIST) return {};
     // Another process may have taken it for an abandoned one. The lock is exclusive: on a Windows share, a
     // shared one would keep the owner from writing, too.
@@ -102,16 +103,17 @@ File File::CreateNumbered(const std::string& start, const char* end, unsigned mo
 }
 
 // Where the file system has no locks, every file counts as held.
-bool File::DeleteUnheld(const std::string& path) {
-  const File file = OpenForUpdate(path);
+bool File::DeleteUnheld(const std::string& path, int folder) {
+  const File file = OpenForUpdate(path, folder);
   if (!file || flock(file.descriptor, LOCK_EX | LOCK_NB) != 0) return false;
   struct stat locked, present;  // the name may have gone to another file meanwhile
-  return fstat(file.descriptor, &locked) == 0 && lstat(path.c_str(), &present) == 0 &&
-         locked.st_ino == present.st_ino && unlink(path.c_str()) == 0;
+  return fstat(file.descriptor, &locked) == 0 &&
+         fstatat(folder, path.c_str(), &present, AT_SYMLINK_NOFOLLOW) == 0 &&
+         locked.st_ino == present.st_ino && unlinkat(folder, path.c_str(), 0) == 0;
 }
 
-void File::SyncFolder(const std::string& path) {
-  File(open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)).Sync();
+void File::SyncFolder(int folder) {
+  File(openat(folder, ".", O_RDONLY | O_DIRECTORY | O_CLOEXEC)).Sync();
 }
 
 uint64_t File::Size() const {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <fcntl.h>
+
 #include <cstddef>
 #include <cstdint>
 #include <string>
@@ -12,24 +14,25 @@ namespace QV {
 // where the system would end the process.
 class File {
  public:
-  static File OpenForReading(const std::string& path);  // regular files only
-  static File OpenForWriting(const std::string& path);  // created or emptied
-  static File OpenForUpdate(const std::string& path);   // regular files only, and no links
+  static File OpenForReading(const std::string& path);                        // regular files only
+  static File OpenForWriting(const std::string& path);                        // created or emptied
+  static File OpenForUpdate(const std::string& path, int folder = AT_FDCWD);  // the same, and no links
 
   // A new file that nobody else has: `start`, eight hexadecimal digits, `end`. The path tells which it
   // became.
   static File CreateUnique(const std::string& start, const char* end, unsigned mode, std::string& path);
   static bool IsUniqueName(std::string_view name, std::string_view start, std::string_view end);
 
-  // Such a file with the lowest number that is free, held already. What processes left under these names when
-  // they died goes first; it takes no search to find.
-  static File CreateNumbered(const std::string& start, const char* end, unsigned mode, std::string& path);
+  // Such a file in an open folder, with the lowest number that is free, held already. What processes left
+  // under these names when they died goes first; it takes no search to find.
+  static File CreateNumbered(int folder, const std::string& start, const char* end, unsigned mode,
+                             std::string& path);
 
   // Deletes a file that nobody holds: one that a process left when it died.
-  static bool DeleteUnheld(const std::string& path);
+  static bool DeleteUnheld(const std::string& path, int folder = AT_FDCWD);
 
   // Waits until the names in a folder are on the disk, where the system can tell.
-  static void SyncFolder(const std::string& path);
+  static void SyncFolder(int folder);
 
   File() = default;
   ~File() { Close(); }
@@ -68,7 +71,7 @@ class File {
 
  private:
   explicit File(int descriptor) : descriptor(descriptor) {}
-  static File OpenRegular(const std::string& path, int flags);
+  static File OpenRegular(const std::string& path, int flags, int folder = AT_FDCWD);
 
   int descriptor = -1;
 };

@@ -10,9 +10,11 @@
 #include <array>
 #include <ctime>
 #include <filesystem>
+#include <optional>
 
 #include "base/byte_source.h"
 #include "platform/code_page.h"
+#include "tests/base/file_size_limit.h"
 #include "tests/base/folder_watch.h"
 
 namespace QV {
@@ -144,6 +146,18 @@ TEST_F(Files, ReplacementFollowsLinksToAFileThatIsNotThereYet) {
   EXPECT_TRUE(FileReplacement(Path(u"circle")).Commit().Failed());
 }
 
+// Whoever may change the way to a file can't lead an administrator to another one in between.
+TEST_F(Files, ReplacementStaysInTheFolderThatItHasFound) {
+  for (const char* place : {"packs", "settings"}) fs::create_directories(folder / place);
+  ASSERT_EQ(WriteWholeFile(Path(u"settings/scene"), Numbered(10)), QV_S_OK);
+  FileReplacement replacement(Path(u"packs/scene"));
+  fs::rename(folder / "packs", folder / "moved");
+  fs::create_directory_symlink("settings", folder / "packs");
+  EXPECT_EQ(replacement.Commit(), QV_S_OK);
+  EXPECT_EQ(Read(u"settings/scene"), Numbered(10));
+  EXPECT_EQ(Read(u"moved/scene"), Bytes{});
+}
+
 TEST_F(Files, ReplacementLeavesTheFileToThoseWhoHadIt) {
   constexpr uid_t ADMINISTRATOR = 0, MEMBER = 1000, FRIEND = 1001;
   constexpr gid_t SHARED = 2000, FOREIGN = 3000;
@@ -190,6 +204,20 @@ TEST_F(Files, ReplacementRemovesWhatAKilledOneLeftAndNothingElse) {
   EXPECT_EQ(underWay.Commit(), QV_S_OK);
   EXPECT_TRUE(std::ranges::equal(std::span<const std::byte>(Read(u"first")).subspan(3), large));
   EXPECT_EQ(Entries(), 3u);
+}
+
+TEST_F(Files, ReplacementThatFailsLeavesOthersAlone) {
+  std::optional<FileReplacement> failing(Path(u"first"));
+  {
+    const Testing::FileSizeLimit limit(20);
+    failing->Write(Numbered(30));
+  }
+  FileReplacement other(Path(u"second"));
+  other.Write(Numbered(40));
+  EXPECT_TRUE(failing->Commit().Failed());
+  failing.reset();
+  EXPECT_EQ(other.Commit(), QV_S_OK);
+  EXPECT_EQ(Entries(), 1u);
 }
 
 TEST_F(Files, ReplacementLocksItsFileForItself) {

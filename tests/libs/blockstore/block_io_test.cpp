@@ -1,5 +1,4 @@
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 
 #include <algorithm>
 #include <cstring>
@@ -9,6 +8,7 @@
 #include "libs/blockstore/independent_mmf_io.h"
 #include "libs/blockstore/mmf_io.h"
 #include "libs/blockstore/stored_block.h"
+#include "tests/base/file_size_limit.h"
 #include "tests/libs/blockstore/temporary_folder.h"
 
 namespace QV {
@@ -128,13 +128,10 @@ TEST(StoredBlock, LiesOnTheHeapWhenSmallOrWhenTheStoreCannotServe) {
   ASSERT_TRUE(block.Allocate(large.size() - 1));
   EXPECT_EQ(block.Handle(), 0u);
 
-  rlimit limit;
-  ASSERT_EQ(getrlimit(RLIMIT_FSIZE, &limit), 0);
-  const rlimit small{1 << 20, limit.rlim_max};
-  ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &small), 0);
-  const bool assigned = block.Assign(large);
-  ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &limit), 0);
-  ASSERT_TRUE(assigned);
+  {
+    const Testing::FileSizeLimit limit(1 << 20);
+    ASSERT_TRUE(block.Assign(large));
+  }
   EXPECT_EQ(block.Handle(), 0u);
 
   const StoredBlock copy = block;

@@ -1,7 +1,6 @@
 #include <dlfcn.h>
 #include <gtest/gtest.h>
 #include <sys/inotify.h>
-#include <sys/resource.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -11,6 +10,7 @@
 #include "engine/core/core_classes.h"
 #include "engine/core/records/raw_data.h"
 #include "plugins/repacker/repacker_plug.h"
+#include "tests/base/file_size_limit.h"
 #include "tests/engine/core/content.h"
 
 // The plug-in as a host sees it: bound by its path, driven through its exports.
@@ -183,13 +183,8 @@ TEST_F(Repacker, OpensNoFileThatTheContentNames) {
 
 TEST_F(Repacker, OutlivesALimitOnTheSizeOfFiles) {
   ASSERT_TRUE(Serve("od", 430, 0));
-  rlimit limit;
-  ASSERT_EQ(getrlimit(RLIMIT_FSIZE, &limit), 0);
-  const rlimit small{20, limit.rlim_max};
-  ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &small), 0);
-  const int code = Repack(MakeContent({}));
-  ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &limit), 0);
-  EXPECT_EQ(code, 3);
+  const FileSizeLimit limit(20);
+  EXPECT_EQ(Repack(MakeContent({})), 3);
   EXPECT_EQ(FileCount(), 0u);
 }
 
