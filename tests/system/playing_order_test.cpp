@@ -36,6 +36,7 @@ std::string Compare(const Bytes& file, const std::vector<Time>& times, Order kin
 TEST(PlayingOrder, DoesNotChangeWhatTheSampleShows) {
   RegisterEngineClasses();
   const Bytes file = ReadFile(std::string("samples/") + SAMPLE_NAME);
+  ASSERT_TRUE(LoadRoot<CNode>(file)) << "build the target `samples`";
   for (const auto& times : std::vector<std::vector<Time>>{{250, 250}, {750, 250}, {250, 750}, {1000, 0}})
     EXPECT_THAT(Compare(file, times), testing::IsEmpty());
 }
