@@ -172,19 +172,26 @@ FileReplacement::FileReplacement(std::u16string_view path) {
 }
 
 FileReplacement::~FileReplacement() {
-  if (!temporary.empty()) unlinkat(folder, temporary.c_str(), 0);
+  Discard();
   close(folder);
 }
 
+// In this order: the name of a file that nobody holds may go to another one.
+void FileReplacement::Discard() {
+  if (file) unlinkat(folder, temporary.c_str(), 0);
+  file.Close();
+}
+
 void FileReplacement::Write(std::span<const std::byte> bytes) {
-  isWhole = isWhole && file.WriteOut(bytes.data(), bytes.size());
+  if (file && !file.WriteOut(bytes.data(), bytes.size())) Discard();
 }
 
 Result FileReplacement::Commit() {
-  if (!isWhole || !file.Sync() || renameat(folder, temporary.c_str(), folder, name.c_str()) != 0)
+  if (!file || !file.Sync() || renameat(folder, temporary.c_str(), folder, name.c_str()) != 0) {
+    Discard();
     return QV_E_FILEIO;
+  }
   file.Close();
-  temporary.clear();
   File::SyncFolder(folder);
   return QV_S_OK;
 }

@@ -81,10 +81,11 @@ class FileReplacement {
   Result Commit();
 
  private:
+  void Discard();
+
   int folder = -1;              // open, so that it stays the same one, whatever becomes of its path
   std::string name, temporary;  // in it
-  File file;                    // held to the end: the name of one that nobody holds goes to others
-  bool isWhole = true;          // so far
+  File file;                    // closed after a failure
 };
 
 }  // namespace QV

@@ -212,6 +212,7 @@ TEST_F(Files, ReplacementThatFailsLeavesOthersAlone) {
     const Testing::FileSizeLimit limit(20);
     failing->Write(Numbered(30));
   }
+  EXPECT_EQ(Entries(), 0u);  // its room is free at once
   FileReplacement other(Path(u"second"));
   other.Write(Numbered(40));
   EXPECT_TRUE(failing->Commit().Failed());
