@@ -15,8 +15,8 @@ namespace QV {
 class File {
  public:
   static File OpenForReading(const std::string& path);                        // regular files only
-  static File OpenForWriting(const std::string& path);                        // created or emptied
   static File OpenForUpdate(const std::string& path, int folder = AT_FDCWD);  // the same, and no links
+  static File OpenForWriting(const std::string& path);                        // created or emptied
 
   // A new file that nobody else has: `start`, eight hexadecimal digits, `end`. The path tells which it
   // became.

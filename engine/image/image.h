@@ -74,7 +74,7 @@ class CImage : public Stored<CImage, CBase, "CImage", 2, 5> {
   Result CreatePixels(int32_t width, int32_t height, int32_t format);
   Result DrawImage(int32_t x, int32_t y, const CImage& source, int32_t sourceX, int32_t sourceY,
                    int32_t width, int32_t height, uint8_t opacity);
-  Result LoadFile(std::u16string_view path);  // without the file's bytes: a JPEG loses again when it is saved
+  Result LoadFile(std::u16string_view path);  // without the file's bytes: saving a JPEG costs quality
   Result DecodeEmbeddedData(EImageFileFormat format, std::span<const std::byte> bytes);  // keeps them
 
  protected:

@@ -15,7 +15,7 @@ class CQVTmrRepackerQ {
   virtual int Repack(const char16_t* contentName, const void* content, uint32_t size,
                      const char16_t* outputPath, bool container);
 
-  // Whether the plug-in serves a host of this version; Repack needs one that it does. Served are "od" from
+  // Whether the plug-in serves a host of this version; Repack needs one that it does. It serves "od" from
   // version 430 on and "vtx" from 100 on, each with a lastVersion below that.
   virtual bool CheckVersion(const char* productCode, uint16_t hostVersion, uint16_t lastVersion);
 

@@ -7,8 +7,8 @@
 
 namespace QV {
 
-// Switches a spatial object on and off. What is below it stays on, unless it has a control with
-// ReferenceParent, which needs no keys.
+// Switches a spatial object on and off. Each child stays on, unless it has a control with ReferenceParent,
+// which needs no keys.
 class CBooleanControl : public Stored<CBooleanControl, CDataControl, "CBooleanControl", 2, 4> {
  public:
   struct CBoolKey : StoredKey<CBoolKey, CTimeKey, "CBooleanControl", "CBoolKey"> {

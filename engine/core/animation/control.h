@@ -15,8 +15,8 @@ enum class ERepeatType : int32_t { RT_CLAMP, RT_WRAP, RT_CYCLE };
 // target.
 class CControl : public Stored<CControl, CTamor, "CControl", 2, 4> {
  public:
-  // Lights, materials and cameras don't repeat: a CDataClipControl whose clip has LoopCount 0 plays them
-  // again and again.
+  // The keyed values of lights, materials, cameras and a few more don't repeat: a CDataClipControl whose clip
+  // has LoopCount 0 plays them again and again.
   ERepeatType Repeat = ERepeatType::RT_CLAMP;
   CKeptLink<CTamor> Object;  // the target, which owns the control
   float Frequency = 1;       // of the control's own time

@@ -47,8 +47,9 @@ class CSpatial : public Stored<CSpatial, CTamor, "CSpatial", 2, 7>, public CWorl
   int32_t CurrLod = 0;
   Unassigned<StickyRange> Sticky;
 
-  // For controls that leave the object where it is: where a host has put it, in place of its Basis. A
-  // WorldMatrix alone counts, too: who changes it only to draw puts it back before the next update.
+  // For controls that leave the object where it is, as with SM_CURRENT_WORLD: where a host has put it, in
+  // place of its Basis. A WorldMatrix alone counts, too: who changes it only to draw puts back what the last
+  // update has left there. What stands below a moved object follows by itself.
   struct Placement {
     CRts Local;
     CWorldParts World;

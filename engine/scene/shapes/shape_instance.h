@@ -13,8 +13,8 @@ class CShapeInstance : public Stored<CShapeInstance, CSpatial, "CShapeInstance",
   uint32_t ShapeID = 0;  // the shape's place in the group's list
   uint32_t Depth = 0;    // of drawing; CSpatial::Depth is that of updates
   uint32_t ClipDepth = 0;
-  // Copies of the shape's, which controls may deform. Empty while none deforms an instance of the group: the
-  // shape's own edges are to be drawn then.
+  // Copies of the shape's, which controls may deform. Empty while neither the group nor any instance of it
+  // has a data control: the shape's own edges are to be drawn then.
   Personal<std::vector<CPointer<CEdge>>> InstanceEdges;
 
   void TransferFields(Record& record) override;
