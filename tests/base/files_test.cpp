@@ -208,10 +208,7 @@ TEST_F(Files, ReplacementRemovesWhatAKilledOneLeftAndNothingElse) {
 
 TEST_F(Files, ReplacementThatFailsLeavesOthersAlone) {
   std::optional<FileReplacement> failing(Path(u"first"));
-  {
-    const Testing::FileSizeLimit limit(20);
-    failing->Write(Numbered(30));
-  }
+  Testing::WithFileSizeLimit(20, [&] { failing->Write(Numbered(30)); });
   EXPECT_EQ(Entries(), 0u);  // its room is free at once
   FileReplacement other(Path(u"second"));
   other.Write(Numbered(40));

@@ -128,10 +128,9 @@ TEST(StoredBlock, LiesOnTheHeapWhenSmallOrWhenTheStoreCannotServe) {
   ASSERT_TRUE(block.Allocate(large.size() - 1));
   EXPECT_EQ(block.Handle(), 0u);
 
-  {
-    const Testing::FileSizeLimit limit(1 << 20);
-    ASSERT_TRUE(block.Assign(large));
-  }
+  bool assigned = false;
+  Testing::WithFileSizeLimit(1 << 20, [&] { assigned = block.Assign(large); });
+  ASSERT_TRUE(assigned);
   EXPECT_EQ(block.Handle(), 0u);
 
   const StoredBlock copy = block;

@@ -183,8 +183,9 @@ TEST_F(Repacker, OpensNoFileThatTheContentNames) {
 
 TEST_F(Repacker, OutlivesALimitOnTheSizeOfFiles) {
   ASSERT_TRUE(Serve("od", 430, 0));
-  const FileSizeLimit limit(20);
-  EXPECT_EQ(Repack(MakeContent({})), 3);
+  int code = 0;
+  WithFileSizeLimit(20, [&] { code = Repack(MakeContent({})); });
+  EXPECT_EQ(code, 3);
   EXPECT_EQ(FileCount(), 0u);
 }
 
