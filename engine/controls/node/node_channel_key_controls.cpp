@@ -59,13 +59,13 @@ ChannelCombination CNodeChannelKeyBaseControl::GetCombination() const {
   return ChannelCombination(std::move(pairs));
 }
 
-// Those that another control has just given the node stay where the map has none.
 Result ShowMappedLayers(const CombinationLayerMap& map, const ChannelCombination& combination,
                         std::vector<int32_t>& layers, const CControl& control) {
   const Result result = FindMapped(map, combination, layers);
-  auto* node = control.GetTargetAs<CSelNode>();
-  if (node && (result == QV_S_OK || !(map.empty() || node->OwnRelativeLayer.IsNew())))
-    node->OwnRelativeLayer.Replace(node->RelativeLayer, layers);
+  if (auto* node = control.GetTargetAs<CSelNode>()) {
+    if (result == QV_S_OK) node->OwnRelativeLayer.Replace(node->RelativeLayer, layers);
+    else node->OwnRelativeLayer.Restore(node->RelativeLayer);
+  }
   return result;
 }
 

@@ -58,7 +58,7 @@ class CMappedChannels : public CNodeChannelKeyBaseControl {
   Result SetDataMap(Map* map) { return map == DataMap ? QV_S_OK : SetPart(DataMap, map); }
 };
 
-// Looks the relative layers of a control's node up: none for a combination that the map lacks.
+// Looks the relative layers of a control's node up: its own for a combination that the map lacks.
 Result ShowMappedLayers(const CombinationLayerMap& map, const ChannelCombination& combination,
                         std::vector<int32_t>& layers, const CControl& control);
 

@@ -116,6 +116,7 @@ TEST(Combinations, AreOrderedAsCollections) {
 }
 
 TEST_F(NodeControls, ChannelKeysAreLookedUpTogether) {
+  node->RelativeLayer = {7};
   const auto control = Add(TwoChannels<CNodeLayerChannelKeyControl>());
   EXPECT_EQ(control->ApplyControls(0), QV_S_FALSE);
   ASSERT_EQ(control->SetDataMap(LayerMap()), QV_S_OK);
@@ -127,7 +128,7 @@ TEST_F(NodeControls, ChannelKeysAreLookedUpTogether) {
   SpriteAngle value;
   EXPECT_EQ(control->GetChannelValue(2, 0, value), QV_E_OUTOFRANGE);
   control->Channels[0].push_back({{2000}, {7, 5}});
-  EXPECT_EQ(At(1000).RelativeLayer, Layers{}) << "an angle that the map lacks";
+  EXPECT_EQ(At(1000).RelativeLayer, Layers{7}) << "an angle that the map lacks";
   EXPECT_EQ(control->ApplyControls(1000), QV_S_FALSE);
   control->Channels[0].clear();
   EXPECT_EQ(control->ApplyControls(500), QV_S_FALSE);
