@@ -84,7 +84,7 @@ Time GetLatestTrackTime(const Tracks& tracks, GetKeys keys = {}) {
 // Whether a time is that of the first key, or later.
 template <typename Key>
 bool HasReachedKeys(Time time, const std::vector<Key>& keys) {
-  return !keys.empty() && time >= keys.front().Time;
+  return !keys.empty() && !IsBefore(time, keys.front().Time);
 }
 
 // As QueryLatestEvent, with a key for an event. Only between keys of the same time does the priority count.

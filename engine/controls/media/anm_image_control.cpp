@@ -65,7 +65,7 @@ uint32_t CAnmImageControl::FindFrame(Time time) const {
   uint32_t frame = 0;
   for (double next = 0; frame + 1 < AnmImage->Frames.size(); ++frame) {
     next += AnmImage->Frames[frame + 1].Delay * MILLISECONDS_PER_DELAY;
-    if (next > time) break;
+    if (IsBefore(time, ToTime(next))) break;
   }
   return frame;
 }

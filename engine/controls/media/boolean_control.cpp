@@ -48,7 +48,7 @@ Result CBooleanControl::GetDataUpdateDepth(Time time, DepthCounter& depth) {
 
 int CBooleanControl::QueryLatestEvent(Time time, Activity& best) const {
   const CBoolKey* key = FindKeyInForce(time, Keys, LastIndex);
-  return !key || time < key->Time ? 0 : OfferKeyEvent(key->Time, Priority, best);
+  return !key || IsBefore(time, key->Time) ? 0 : OfferKeyEvent(key->Time, Priority, best);
 }
 
 }  // namespace QV

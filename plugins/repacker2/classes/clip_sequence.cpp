@@ -33,7 +33,7 @@ void TransferEntry(Record& record, ClipEntry& entry) {
 std::optional<Time> ClipLocalTime(Time time, const ClipEntry& entry, const CControl& source) {
   const float length = GetSourceLength(entry, source);
   const float played = time * entry.Frequency;
-  const float passes = played / length;
+  const float passes = length == 0 ? 0 : played / length;
   const float within = passes - std::floor(passes);
 
   float local = length * (entry.Reverse ? 1 - within : within);

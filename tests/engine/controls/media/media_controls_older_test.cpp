@@ -1,3 +1,4 @@
+#include "engine/controls/media/anm_image_control.h"
 #include "engine/controls/media/boolean_control.h"
 #include "engine/controls/media/camera_control.h"
 #include "engine/controls/media/environment_controls.h"
@@ -41,6 +42,20 @@ TEST(OlderMediaControls, AVideoTrackShowsTheSameNextToAKeyHoweverItGetsThere) {
   const auto track = Animate<CVideoTrack>(control, 300);
   ASSERT_TRUE(track->ApplyControls(100.002f).Ok());
   EXPECT_EQ(track->PlayIndex, 1);
+}
+
+TEST(OlderMediaControls, ALoopingPictureShowsEachFrameOnTime) {
+  const auto control = MakeObject<CAnmImageControl>();
+  const auto image = MakeObject<CImage>();
+  control->Repeat = ERepeatType::RT_WRAP;
+  control->TargetImage = image;
+  control->AnmImage = MakeObject<CAnmImage>();
+  control->AnmImage->Frames.resize(3);
+  for (auto& frame : control->AnmImage->Frames) frame.Delay = 10;
+  for (uint32_t frame = 0; frame < 60; ++frame) {
+    EXPECT_TRUE(control->ApplyControls(100.f * static_cast<float>(frame)).Ok());
+    EXPECT_EQ(control->LastIndex, frame % 3) << frame;
+  }
 }
 
 TEST(OlderMediaControls, Environment) {

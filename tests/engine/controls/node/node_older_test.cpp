@@ -42,5 +42,23 @@ TEST(OlderNodeControls, WriteTheirOldLayoutsAndEvaluateAfterALoad) {
   EXPECT_EQ(node->OpacityFactor.value, 0.5f);
 }
 
+TEST(OlderNodeControls, AClipShowsItsSourcesFirstKeyOnTime) {
+  const auto early = MakeObject<CNodeSelControl>(), late = MakeObject<CNodeSelControl>();
+  early->Keys = {{{0}, 1}};
+  const auto clips = MakeObject<CNodeSelDataClipControl>();
+  for (const auto& source : {early, late}) ASSERT_EQ(clips->AddSource(source, false), QV_S_OK);
+  const auto node = MakeObject<CSelNode>();
+  ASSERT_EQ(node->AddControl(clips), QV_S_OK);
+  for (const float framesPerSecond : {24.f, 30.f, 60.f}) {
+    const auto at = [=](int frame) { return static_cast<float>(frame) * 1000 / framesPerSecond; };
+    late->Keys = {{{at(5)}, 2}};
+    for (int start = 1; start < 60; ++start) {
+      clips->Clips = {ClipAt(0, 0), ClipAt(at(start), 1)};
+      ASSERT_EQ(node->CTamor::ApplyControls(at(start + 5)), QV_S_OK);
+      EXPECT_EQ(node->SelNodeNo.value, 2) << framesPerSecond << " frames a second, " << start;
+    }
+  }
+}
+
 }  // namespace
 }  // namespace QV

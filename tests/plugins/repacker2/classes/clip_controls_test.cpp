@@ -120,6 +120,21 @@ TEST(MaterialClipControl, PlaysIntoItsTargetAfterALoad) {
   EXPECT_EQ(SaveAndLoad(clip.Get())->RangeTime, clip->RangeTime);
 }
 
+TEST(MaterialClipControl, PlaysALookThatDoesNotChangeEndlessly) {
+  const auto look = MakeFade();
+  look->SelfKeys.resize(1);
+  look->SelfKeys[0].Opacity = 0.5f;
+  for (const bool reverse : {false, true}) {
+    const auto clip = MakeClip<CMaterialClipControl>(look, 10);
+    clip->Entries[0].LoopCount = 0;
+    clip->Entries[0].Reverse = reverse;
+    const auto material = MakeObject<CStandardMaterial>();
+    ASSERT_EQ(material->AddControl(clip), QV_S_OK);
+    ASSERT_EQ(material->ApplyControls(20), QV_S_OK);
+    EXPECT_EQ(material->Opacity, 0.5f);
+  }
+}
+
 // After a fade-out, the time goes back.
 TEST(MaterialClipControl, LeavesTheMaterialAloneAheadOfItsFirstEntry) {
   const auto material = MakeObject<CStandardMaterial>(), layered = MakeObject<CStandardMaterial>();
