@@ -22,7 +22,8 @@ class CAudioTrack : public Stored<CAudioTrack, CAudioCueBase, "CAudioTrack", 2, 
   // In the order of their composed starts.
   const std::vector<CPointer<CAudioCueBase>>& GetCues() const { return cues; }
 
-  // Takes a cue that has no master. It goes before one with the same start, or in its place.
+  // Takes a cue that has no master. It goes before one with the same start, or in its place. To move a cue,
+  // remove it first and add it again.
   Result AddCue(CAudioCueBase* cue, bool replace);
   Result RemoveCue(CAudioCueBase* cue);
 

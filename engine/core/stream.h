@@ -22,7 +22,8 @@ class Loader;
 // live until the next Load or Reset.
 class CStream {
  public:
-  // Which sections a load reads and a save writes.
+  // Which sections a load reads and a save writes. A load of a file from before 3.01 needs those that lie
+  // ahead of the wanted one, too.
   enum Sections : uint32_t {
     HeaderOnly = 1,  // passes over the sections by their sizes
     Thumbnail = 2,

@@ -204,8 +204,7 @@ Chart ShowCurtain() {
     if (i % width) network->Springs.push_back({.NodeIndex1 = i - 1, .NodeIndex2 = i});
     if (i >= width) network->Springs.push_back({.NodeIndex1 = i - width, .NodeIndex2 = i});
     const auto node = MovedBy(control);
-    node->Local.Translate = {static_cast<float>(i % width), 0, -static_cast<float>(i / width)};
-    static_cast<CWorldParts&>(*node) = RtsToWorldParts(node->Local);
+    node->Basis.Translate = {static_cast<float>(i % width), 0, -static_cast<float>(i / width)};
     chart.Curves.push_back({i % width == 1 ? "row " + std::to_string(i / width + 1) : "", node, Y});
   }
   return chart;

@@ -25,8 +25,8 @@ class CNode : public Stored<CNode, CSpatial, "CNode", 2, 5> {
   void DescribeFields(CMemberVisitor& visitor) override;
   Result ResolveReferences(const CLoadContext& context) override;
 
-  // A child has one parent: QV_E_INVALIDARG for one that has another or has this node below it, QV_S_FALSE
-  // when there is nothing to do.
+  // A child has one parent: QV_E_INVALIDARG for one that has a parent already, even this node, or that has
+  // this node below it. QV_S_FALSE for null.
   virtual Result AddChild(CSpatial* child);
   virtual Result InsertChild(size_t index, CSpatial* child);
   virtual Result RemoveChild(CSpatial* child);

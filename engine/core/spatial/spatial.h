@@ -49,7 +49,8 @@ class CSpatial : public Stored<CSpatial, CTamor, "CSpatial", 2, 7>, public CWorl
 
   // For controls that leave the object where it is, as with SM_CURRENT_WORLD: where a host has put it, in
   // place of its Basis. A WorldMatrix alone counts, too: who changes it only to draw puts back what the last
-  // update has left there. What stands below a moved object follows by itself.
+  // update has left there. What stands below a moved object follows by itself. Before the first update only
+  // the Basis counts. A Local that equals the Basis gives the object back to its controls.
   struct Placement {
     CRts Local;
     CWorldParts World;

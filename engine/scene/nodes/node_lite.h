@@ -17,7 +17,7 @@ class CNodeLite : public Stored<CNodeLite, CTamor, "CNodeLite", 1, 0> {
   void DescribeFields(CMemberVisitor& visitor) override;
   Result ResolveReferences(const CLoadContext& context) override;
 
-  // A child has one parent: QV_E_INVALIDARG for one that has another, QV_S_FALSE when there is nothing to do.
+  // A child has one parent: QV_E_INVALIDARG for one that has a parent already, QV_S_FALSE for null.
   Result AddChild(CNodeLite* child);
   Result RemoveChild(CNodeLite* child);
 

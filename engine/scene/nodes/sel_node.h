@@ -13,7 +13,7 @@ namespace QV {
 // shares its meshes and shapes.
 class CSelNode : public Stored<CSelNode, CNode, "CSelNode", 1, 4> {
  public:
-  Unassigned<int32_t> SelNodeNo = 0;  // the identifier of the child to show, or negative
+  Unassigned<int32_t> SelNodeNo = 0;  // the identifier of the child to show, or negative; not stored
   Unassigned<Time> SelTime = 0;
   Unassigned<float> OpacityFactor = 1;
   CLink<CNode> ReferenceNode;

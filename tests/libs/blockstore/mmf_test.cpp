@@ -43,7 +43,7 @@ class Mmf : public testing::Test {
   TemporaryFolder folder;
 };
 
-TEST_F(Mmf, FirstFitGivesTheSpecifiedHandles) {
+TEST_F(Mmf, HandlesTellWhereTheFirstFitIs) {
   std::vector<CMmfHandle> handles;
   for (uint32_t blocks : {2, 1, 7}) handles.push_back(Alloc(blocks * BLOCK));
   EXPECT_EQ(handles, (std::vector<CMmfHandle>{0x10001, 0x10003, 0x10004}));
