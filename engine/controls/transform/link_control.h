@@ -39,7 +39,7 @@ class CLinkControl : public Stored<CLinkControl, CRTSControl, "CLinkControl", 2,
 
   Result UpdateControls(Time time) override;
   Time GetEndTime() const override { return GetLastKeyTime(Keys); }
-  bool IsDefinedAt(Time time) const override { return !Keys.empty() && !IsBefore(time, Keys.front().Time); }
+  bool IsDefinedAt(Time time) const override { return HasReachedKeys(time, Keys); }
   bool DependsOnOtherObjects() const override { return true; }
   bool HoldsTargetTransform() const override { return true; }
 

@@ -103,7 +103,7 @@ void CPathControl::DescribeFields(CMemberVisitor& visitor) {
 }
 
 Result CPathControl::RaiseLinkedDataUpdateDepth(Time time, DepthCounter& depth) {
-  if (Keys.empty() || IsBefore(time, Keys.front().Time)) return QV_S_OK;
+  if (!HasReachedKeys(time, Keys)) return QV_S_OK;
   return RaiseDepthAboveLinks(time, Keys, &CPathKey::RefPath, depth);
 }
 
